@@ -18,7 +18,7 @@ export const studyBrowser = {
     unparsable: 'is damaged',
     unidentified: 'does not say which study or series it belongs to',
     abandoned: 'took too long to read',
-    missing: 'stands in the disc’s table of contents, but is not there',
+    missing: "stands in the disc's table of contents, but is not there",
     link: 'is a link; open the folder that it leads to',
     archive: 'is a ZIP archive; open it by itself',
   },

@@ -12,7 +12,7 @@ export const studyBrowser = {
   refusedFiles_other: '{{count, number}} dosya listede yok',
   refusal: {
     unreadable: 'açılamıyor',
-    tooLarge: '512 MB’tan büyük',
+    tooLarge: "512 MB'tan büyük",
     notDicom: 'bir DICOM dosyası değil',
     empty: 'boş',
     unparsable: 'hasarlı',

@@ -94,8 +94,8 @@ export const mpr3d = {
     clearArrows: '3B görünümdeki tüm oklar kaldırılır.',
   },
   scalpel: {
-    modePreview: 'Neşter · önizleme',
-    modeCut: 'Neşter · kesi etkin',
+    modePreview: 'Düzlem · önizleme',
+    modeCut: 'Düzlem · kesi etkin',
     viewportPreview: '{{axis}} ({{label}}) — kesiyi yerleştirmek için düzlemi sürükleyin',
     viewportCut: '{{axis}} ({{label}}) — kesme düzlemini taşımak için sürükleyin',
   },
@@ -112,10 +112,10 @@ export const mpr3d = {
   nothingSeen: {
     threshold: 'Burada bu kemik eşiği için yeterince yoğun bir şey yok. Daha fazlasını görmek için eşiği düşürün.',
     intensity: 'Burada bu yoğunluk ayarı için yeterince parlak bir şey yok. Daha fazlasını görmek için ayarı düşürün.',
-    mip: 'Burada yüzey olarak görünecek kadar yoğun bir şey yok. Daha fazlasını görmek için MIP’i seçin.',
-    images: 'Burada 3B’de görünecek kadar yoğun bir şey yok. Yumuşak doku, görüntülerin kendisinde görünür.',
+    mip: "Burada yüzey olarak görünecek kadar yoğun bir şey yok. Daha fazlasını görmek için MIP'i seçin.",
+    images: "Burada 3B'de görünecek kadar yoğun bir şey yok. Yumuşak doku, görüntülerin kendisinde görünür.",
   },
-  exit: '3B’den çık',
+  exit: "3B'den çık",
   weakGpuPrompt: {
     title: '3B grafikler',
     body: '3B görünüm bu bilgisayarın grafiklerini zorlayabilir. Daha hafif bir görünümle açılsın mı?',
@@ -130,7 +130,7 @@ export const mpr3d = {
     intensityTitle: 'Ne kadarının görüneceği: soluk dokuyu ve arka plan pusunu gizlemek için sağa alın',
     brightness: 'Parlaklık',
     brightnessTitle: 'Yüzeyde ve kesi yüzünde daha açık veya daha koyu doku renkleri',
-    mipBrightnessTitle: 'MIP’te beyaz damarların parlaklığı (Yoğunluktan ayrı)',
+    mipBrightnessTitle: "MIP'te beyaz damarların parlaklığı (Yoğunluktan ayrı)",
   },
   projection: {
     label: 'Görünüm',
@@ -174,6 +174,6 @@ export const mpr3d = {
     faceWarningText:
       'Bu 3B MR görüntüsü, hastanın yüzünü kimliği anlaşılacak kadar açık gösterebilir. Yalnızca gerektiğinde ve yalnızca görmesi gereken kişilerle paylaşın.',
     continue: 'Devam et',
-    cancel: 'Vazgeç',
+    cancel: 'İptal',
   },
 } as const
