@@ -159,7 +159,7 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await shows('Save to keep it.')
   await save()
   await page.getByRole('button', { name: 'Saved 2' }).waitFor()
-  expect(await panel().getByText('Save to keep it.').count()).toBe(0)
+  await panel().getByText('Save to keep it.').waitFor({ state: 'detached' })
 })
 
 /** Whether one thing lies within another on screen. What is scrolled out of sight does not. */

@@ -15,7 +15,8 @@ import { unsavedIn, type Unsaved } from '../saving/leaving.ts'
 import { claimLesion } from './claim-lesion.ts'
 import { bringBack, rescueCopyOf } from './rescue-copy.ts'
 
-const WRITE_AFTER_MS = 1000
+/** Each change is copied at once, unless many follow each other: to copy a large lesion takes a moment. */
+const WRITE_INTERVAL_MS = 1000
 
 type Claim = {
   readonly studyInstanceUID: string
@@ -77,10 +78,12 @@ async function claimNew(id: string, { cell }: Unsaved): Promise<void> {
 }
 
 let timer: ReturnType<typeof setTimeout> | undefined
+let writtenAt = -Infinity
 
 function writeNow(): void {
   clearTimeout(timer)
   timer = undefined
+  writtenAt = performance.now()
   writeCopies()
 }
 
@@ -88,7 +91,7 @@ function noteChange(): void {
   const unsaved = unsavedLesions()
   // A lesion that is saved or discarded must not come back, and the window may close at any moment after that.
   if (unsaved.size !== claims.size || [...unsaved.keys()].some((id) => !claims.has(id))) writeNow()
-  else if (unsaved.size > 0) timer ??= setTimeout(writeNow, WRITE_AFTER_MS)
+  else if (unsaved.size > 0) timer ??= setTimeout(writeNow, writtenAt + WRITE_INTERVAL_MS - performance.now())
 }
 
 async function bringBackInto(cell: Cell): Promise<void> {
