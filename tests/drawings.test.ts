@@ -101,6 +101,17 @@ it('keeps drawings on their images while other series are shown, and gives clear
   await holds(1, drawn)
   await page.keyboard.press('Control+z')
   await holds(1, drawn.slice(0, 1))
+
+  // Whoever goes on without an answer keeps the arrow, with the words typed so far.
+  await strip().getByRole('button', { name: 'Note' }).click()
+  await strip().getByRole('button', { name: /^Arrow/ }).first().click()
+  await drag(1, [0.4, 0.7], [0.7, 0.8])
+  await page.getByRole('textbox', { name: 'Arrow' }).fill('here')
+  await open('#2 Heart - Phase 1')
+  await open('#1 Head')
+  await cell(1).locator('.ov-stack-viewport .svg-layer').getByText('here').waitFor()
+  await strip().getByRole('button', { name: 'Note' }).click()
+  await strip().getByRole('button', { name: 'Clear labels' }).click()
 })
 
 it('undoes and redoes across cells, and loses nothing that was changed in between', async () => {

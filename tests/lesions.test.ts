@@ -237,12 +237,17 @@ it('says that the saved lesions cannot be read, before new ones are measured', a
   await writeFile(file, whole)
 })
 
-it('a saved lesion comes back after a restart as it was', async () => {
+it('a saved lesion comes back after a restart as it was, with the name that was typed last', async () => {
+  await openAgain()
+  await page.getByRole('button', { name: 'Saved 2' }).click()
+  await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).first().click()
+  await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst on the left')
   await program.close()
   program = await startProgram({ path: folder, userData })
   page = program.page
   await page.getByRole('button', { name: 'Saved 2' }).click()
   const saved = page.getByRole('dialog', { name: 'Saved lesions' })
+  await saved.getByText('Cyst on the left').waitFor()
   await saved.getByRole('button', { name: /^Lesion 1/ }).click()
   await page.locator('[data-qa="lesions"] path').first().waitFor()
   await saved.getByRole('button', { name: 'Edit' }).nth(1).click()

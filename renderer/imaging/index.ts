@@ -3,7 +3,7 @@ export {
   allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, exchangeAnnotations, findAnnotation, isShownSomewhere,
   redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
 } from './annotations/annotations.ts'
-export { cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, holdAnnotation, markFinished, showPointer } from './annotations/annotation-events.ts'
+export { awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, holdAnnotation, markFinished, showPointer } from './annotations/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'

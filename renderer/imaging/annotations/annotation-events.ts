@@ -24,8 +24,21 @@ export function markFinished(annotations: readonly Annotation[]): void {
   }
 }
 
-/** Lets go of what the mouse holds, and removes a drawing that is not finished. */
+/** What finishes the drawing that waits for its words, by the viewport's id. */
+const waiting = new Map<string, () => void>()
+
+/**
+ * Call when a drawing is complete but for its words. `finish` is called if the viewport or its tools go before these are
+ * there. Answers the function to call once they are.
+ */
+export function awaitWords(viewportId: string, finish: () => void): () => void {
+  waiting.set(viewportId, finish)
+  return () => void waiting.delete(viewportId)
+}
+
+/** Lets go of what the mouse holds, and removes a drawing that is not finished. One that only lacks its words stays. */
 export function cancelDrawing(viewportId: string): void {
+  waiting.get(viewportId)?.()
   const element = getEnabledElementByViewportId(viewportId)?.viewport.element
   if (!element) return
   const unfinished = [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)

@@ -37,7 +37,10 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
   }
 
   const cancel = useEffectEvent(() => answer(undefined))
-  const leave = useEffectEvent(answer)
+  const leave = useEffectEvent(() => {
+    onClose()
+    request.leave()
+  })
   useLayoutEffect(() => {
     const input = field.current
     // The mouse press that ended the drawing is still being handled and moves the focus to the image. The field takes it after that.
@@ -47,7 +50,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
       cancelAnimationFrame(frame)
       removeEscape()
       // In development React runs each effect twice, while the field stays in the page. Only a field that has gone was left.
-      queueMicrotask(() => input?.isConnected || leave(input?.value))
+      queueMicrotask(() => input?.isConnected || leave())
     }
   }, [])
 
@@ -67,6 +70,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
           ref={field}
           aria-label={title}
           defaultValue={request.text}
+          onChange={({ target }) => request.type(target.value)}
           maxLength={MAX_LENGTH}
           spellCheck={false}
           placeholder={t(isArrow ? 'viewport.arrowPlaceholder' : 'viewport.labelPlaceholder')}

@@ -2,7 +2,7 @@
  * The user writes the words of each new label and arrow. The tool that draws them sends a request, and the cell in which
  * they are drawn asks the user and answers. A page has only one request at a time.
  */
-import { annotationsOfViewport, holdAnnotation, redrawAnnotations, showPointer, type Annotation } from '../../imaging/index.ts'
+import { annotationsOfViewport, awaitWords, holdAnnotation, redrawAnnotations, showPointer, type Annotation } from '../../imaging/index.ts'
 
 type Kind = 'arrow' | 'label'
 
@@ -11,8 +11,12 @@ export type TextRequest = {
   readonly viewportId: string
   /** The words that the arrow has so far. Empty for a new drawing. */
   readonly text: string
+  /** Call with each change of what the user has typed so far. */
+  readonly type: (text: string) => void
   /** Undefined means that the user has cancelled: a new drawing goes, and an old one keeps its words. */
   readonly answer: (text: string | undefined) => void
+  /** Call when the user goes on with something else. What he has typed counts. */
+  readonly leave: () => void
 }
 
 const EVENTS: Readonly<Record<Kind, string>> = { arrow: 'vexa:annotationTextRequested', label: 'vexa:labelTextRequested' }
@@ -22,18 +26,22 @@ let pending: TextRequest | undefined
 export const pendingTextRequest = (): TextRequest | undefined => pending
 
 function request(kind: Kind, viewportId: string, text: string, done: (text: string | undefined) => void): void {
-  // A user who draws the next label or arrow without answering leaves the last one with the words that it had.
-  pending?.answer(pending.text)
+  pending?.leave()
+  let typed = text
   const asked: TextRequest = {
     kind,
     viewportId,
     text,
+    type: (now) => void (typed = now),
     answer(given) {
       if (pending !== asked) return
       pending = undefined
+      endWaiting()
       done(given?.trim())
     },
+    leave: () => asked.answer(typed),
   }
+  const endWaiting = awaitWords(viewportId, asked.leave)
   pending = asked
   window.dispatchEvent(new Event(EVENTS[kind]))
 }

@@ -1,5 +1,5 @@
 import { Check, ChevronRight, Copy, FileSpreadsheet, Image } from 'lucide-react'
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
@@ -106,6 +106,13 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
   const finish = async () => {
     if (await commit()) onFinish()
   }
+  const leave = useEffectEvent(() => void commit())
+  useEffect(() => {
+    // The field keeps the focus while its window closes.
+    const listener = () => leave()
+    window.addEventListener('pagehide', listener)
+    return () => window.removeEventListener('pagehide', listener)
+  }, [])
   return (
     <div className={styles.name}>
       <label htmlFor={id}>{t('name')}</label>
