@@ -217,8 +217,11 @@ it('keeps drawings through layouts, phases and lost graphics', async () => {
   await crashGraphics(program)
   await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
   for (const [key, slice] of [['End', 3], ['Home', 1]]) {
-    await page.keyboard.press(String(key))
-    await cell(1).getByText(`Slice ${slice} / 3`).waitFor()
+    // A cell takes no keys until its images are back.
+    await eventually(`slice ${slice}`, async () => {
+      await page.keyboard.press(String(key))
+      return cell(1).getByText(`Slice ${slice} / 3`).isVisible()
+    })
   }
   await holds(1, drawn)
   await page.keyboard.press('Control+z')
