@@ -23,7 +23,7 @@ export function MeasureGroup() {
       ))}
       <MoreMeasurements tools={SELDOM} activeTool={primary} onSelect={chooseMprTool} />
       <HistoryButtons />
-      <DeleteMenu warning={t('mpr.measure.clearAll')} onClearAll={clearAll} />
+      <DeleteMenu warning={t('mpr.measure.clearAllConfirm')} onClearAll={clearAll} />
       <LabelsToggle />
     </ToolGroup>
   )
