@@ -4,6 +4,7 @@ import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { startScanSession } from '../scan/window-scan.ts'
+import { registerAdvancedWindowRequests } from './advanced-windows.ts'
 import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowMayClose, openMainWindow, registerMainWindowRequests, windowCrashed } from './main-window.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
@@ -13,18 +14,20 @@ let windows: FakeWindow[] = []
 const desktop = {
   async openWindow() {
     const asked: number[] = []
-    const send = (_channel: string, { requestId }: { requestId: number }) => window.isListening && asked.push(requestId) > 0
+    const send = (_channel: string, payload?: { requestId?: number }) => window.isListening && (!payload?.requestId || asked.push(payload.requestId) > 0)
     const window = { id: windows.length + 1, asked, closings: 0, isListening: true, send, focus() {}, close: () => window.closings++ } as unknown as FakeWindow
     windows.push(window)
     return window
   },
   showMessage: async () => 1,
+  workArea: async () => ({ x: 0, y: 0, width: 2000, height: 1000 }),
 } as unknown as Desktop
 
 const close = (window: FakeWindow) => mainWindowClosed(window.id)
 const complete = (window: FakeWindow, requestId: unknown) => answerRequest(window, window.id, 'app:closeRatingComplete', [{ requestId }])
 
 registerMainWindowRequests()
+registerAdvancedWindowRequests(desktop)
 afterEach(() => windows.forEach(close))
 
 it('asks in the last window alone, the same each time, and closes it on the answer to that question', async () => {
@@ -43,23 +46,25 @@ it('asks in the last window alone, the same each time, and closes it on the answ
   await expect(complete(first, requestId)).rejects.toThrow('UNAUTHORIZED_CLOSE_RATING_SENDER')
 })
 
-it('asks in any window that holds unsaved work, for as long as the user stays', async () => {
+it('asks in any window that holds unsaved work, for as long as the user stays, and leaves its MPR window open until then', async () => {
   vi.useFakeTimers()
   await openMainWindow(desktop, null)
   await openMainWindow(desktop, null)
   const [first, last] = windows.slice(-2) as [FakeWindow, FakeWindow]
   const hold = (holdsWork: boolean) => answerRequest(first, first.id, 'app:holdWork', [holdsWork])
   await hold(true)
+  await answerRequest(first, first.id, 'viewer:openMprWindow', [{ seriesInstanceUID: '1.2', modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }] }])
+  const mpr = windows.at(-1)!
   expect([mainWindowMayClose(first), mainWindowMayClose(last)]).toEqual([false, true])
   vi.advanceTimersByTime(60 * 60_000)
-  expect(first.closings).toBe(0)
+  expect([first.closings, mpr.closings]).toEqual([0, 0])
   closeAllButUnsaved()
   expect([first.closings, last.closings]).toEqual([0, 1])
   expect(closesForUpdate()).toBe(true)
   // The user has kept his window open, and closes it later.
   await hold(false)
   expect(mainWindowMayClose(first)).toBe(true)
-  expect(closesForUpdate()).toBe(false)
+  expect([closesForUpdate(), mpr.closings]).toEqual([false, 1])
   vi.useRealTimers()
 })
 

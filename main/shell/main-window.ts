@@ -129,7 +129,8 @@ function finishClosing(main: MainWindow): void {
 export function mainWindowMayClose({ id }: DesktopWindow): boolean {
   const main = mainWindows.get(id)
   if (!main) return true
-  closeAdvancedWindow(id)
+  // Where the user is asked about unsaved work, he may stay, and keeps what he has drawn in the other window as well.
+  if (!main.holdsWork) closeAdvancedWindow(id)
   isClosingForUpdate = false
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
