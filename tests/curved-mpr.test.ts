@@ -150,7 +150,7 @@ it('has the patient’s right on the same side in every view', async () => {
 
 it('shows a bent tube straight and in its true length', async () => {
   await open('Arch')
-  await button('Sagittal').click()
+  await view.getByRole('radio', { name: 'Sagittal' }).click()
   // The letters of the directions appear together with the picture.
   await view.locator('[data-plane=sagittal] [data-edge=left]').waitFor()
   const [front, back] = await ballsIn(reference('sagittal'), 2) as [Spot, Spot]
@@ -234,7 +234,7 @@ it('sets a point for a double click, and drags it on the slice that is on screen
   await eventually('another slice', async () => (await slice.getAttribute('aria-valuenow')) !== before)
   await view.mouse.move(x + 10, y)
   await view.mouse.up()
-  await button('Sagittal').click()
+  await view.getByRole('radio', { name: 'Sagittal' }).click()
   await view.locator('[data-plane=sagittal] [data-point]').first().waitFor()
   const [dragged, left] = await points().evaluateAll((circles) => circles.map((circle) => Number(circle.getAttribute('cx'))))
   expect(Math.abs(dragged! - left!)).toBeGreaterThan(1)
