@@ -20,15 +20,19 @@ export function useFeatureRatingPrompt({ feature, active, modality }: PromptInpu
 
   const comeUp = useEffectEvent(() => {
     const now = Date.now()
-    // The user could not answer a card beneath a dialog, and the next Escape would close the card instead of the dialog.
-    if (source !== null || topDialog() || !featureRatingAutoEligible(readFeatureRatingState(feature), now)) return
+    if (source !== null || !featureRatingAutoEligible(readFeatureRatingState(feature), now)) return
     persistFeatureRatingShown(feature, now)
     setSource('auto')
   })
 
   useEffect(() => {
     if (!active) return undefined
-    const timer = setInterval(() => comeUp(), FEATURE_RATING_DWELL_MS)
+    const timer = setInterval(() => {
+      // The user could not answer a card beneath a dialog, and the next Escape would close the card instead of the dialog.
+      if (topDialog()) return
+      clearInterval(timer)
+      comeUp()
+    }, FEATURE_RATING_DWELL_MS)
     const openManual = (event: Event) => {
       if ((event as CustomEvent).detail !== feature) return
       // The feature may be in use in several cells, but only one of them is to open the card.
