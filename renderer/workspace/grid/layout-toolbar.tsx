@@ -2,6 +2,7 @@ import { Columns2, Columns3, Grid2x2, Square, type LucideIcon } from 'lucide-rea
 import { useEffect, useRef, useState, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { reportUsage } from '../../analytics/index.ts'
 import { offerMultiViewportTips } from '../../dialogs/index.ts'
 import { SnapshotButton } from '../../export/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
@@ -31,6 +32,7 @@ export function LayoutToolbar() {
   // A layout may fold panels and bring further buttons, which moves the middle. The next press must not land on another button.
   const choose = (layout: LayoutPreset) => ({ currentTarget: button, detail }: MouseEvent) => {
     const before = leftOf(button)
+    reportUsage({ type: 'layoutUsed', layout })
     offerMultiViewportTips(current, layout)
     flushSync(() => {
       applyLayoutPreset(layout)

@@ -1,6 +1,6 @@
 /** What the main window tells the statistics, in builds that have any. */
 import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
-import { advancedWindow, grid, libraryEntries, scanSession, scanSessionApi, type ScanSessionState } from '../../session/index.ts'
+import { advancedWindow, libraryEntries, scanSession, scanSessionApi, type ScanSessionState } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { panelState } from '../panels/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
@@ -37,9 +37,6 @@ export function followUsage(): () => void {
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && noteClosed(before)),
     panelState.subscribe(({ leftRailExpanded: isPinned }, before) => {
       if (isPinned !== before.leftRailExpanded) reportUsage({ type: 'sidebarPinned', isPinned })
-    }),
-    grid.subscribe(({ layoutPreset: layout }, before) => {
-      if (layout !== before.layoutPreset) reportUsage({ type: 'layoutUsed', layout })
     }),
     advancedWindow.subscribe(({ session }) => {
       if (session?.kind === 'mpr' || session?.kind === 'volume3d') reportUsage({ type: 'featureUsed', feature: session.kind })
