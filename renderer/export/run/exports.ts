@@ -90,7 +90,9 @@ export async function startExport(settings: ExportSettings, sliceCount: number):
   const errorCode: FailureReason | undefined = outcome.result === 'error' ? outcome.failure.reason : undefined
   const format = kind === 'seriesVideo' ? videoFormat : imageFormat
   const durationMs = performance.now() - startedAt
-  reportUsage({ type: 'exportResult', kind, format, result: outcome.result, errorCode, durationMs, sliceCount })
+  // A picture of the layout shows several series.
+  const slices = kind !== 'layoutSnapshot' && { sliceCount }
+  reportUsage({ type: 'exportResult', kind, format, result: outcome.result, errorCode, durationMs, ...slices })
 }
 
 /** Saves the image on screen, or the whole grid if it has several cells. */
