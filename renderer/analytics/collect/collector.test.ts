@@ -59,6 +59,13 @@ it('tells with every event of an opening how it was opened and read', () => {
   ])
 })
 
+it('counts a missing disc as one, whatever is open', () => {
+  const missing: UsageReport = { type: 'openFailed', reason: 'unavailable', disc: 'NO_DISC' }
+  for (const before of [[], [started]]) {
+    expect(collect(...before, missing).sent).toMatchObject([['dicom_open_fail', { source: 'cd', reason: 'unavailable', code: 'no_disc' }]])
+  }
+})
+
 it('counts issues in ranges', () => {
   const { sent } = collect(started, { type: 'openIssues', reasonCounts: { slice_decode_failed: 3, export_frame_failed: 0 } })
   expect(sent).toEqual([['dicom_issues', { source: 'folder', total_bucket: '2-10', reasons: ['slice_decode_failed:2-10'] }]])

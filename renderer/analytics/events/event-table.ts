@@ -112,7 +112,7 @@ export const EVENTS = {
     },
   },
   dicom_open_fail: {
-    must: { source, reason: oneOf('no_viewable', 'unavailable', 'failed') },
+    must: { source, reason: oneOf('no_viewable', 'unavailable', 'zip_failed', 'error') },
     may: {
       modality,
       ...FIRST_INSTANCE,

@@ -90,11 +90,11 @@ export async function openSource(
       cancelOpen()
       return undefined
     }
-    if (!(error instanceof Refusal)) console.error('The source could not be opened:', error)
-    const { message, disc } = error instanceof Refusal ? error : new Refusal(SCAN_FAILED[source])
-    reportUsage({ type: 'openFailed', reason: disc ? 'unavailable' : 'failed', ...(disc && { disc }), ...(source === 'file' && { path }) })
+    const refusal = error instanceof Refusal ? error : undefined
+    if (!refusal) console.error('The source could not be opened:', error)
+    reportUsage({ type: 'openFailed', reason: refusal?.kind ?? 'error', ...(refusal?.disc && { disc: refusal.disc }), ...(source === 'file' && { path }) })
     scanSessionApi.fail()
-    showError(message)
+    showError(refusal?.message ?? SCAN_FAILED[source])
     return undefined
   }
 }

@@ -39,6 +39,9 @@ export async function pickZip(): Promise<void> {
 
 export async function pickCd(): Promise<void> {
   const picked = await pick(() => vexa.pickCdMount())
-  if (picked?.ok) await openCdMount(picked.mountPath ?? '')
-  else if (picked && picked.code !== 'CANCELED') showNotice(cdMessage(picked.code))
+  if (!picked) return
+  if (picked.ok) return openCdMount(picked.mountPath ?? '')
+  if (picked.code === 'CANCELED') return
+  reportUsage({ type: 'openFailed', reason: 'unavailable', disc: picked.code })
+  showNotice(cdMessage(picked.code))
 }

@@ -8,9 +8,12 @@ export class Refusal {
   readonly message: LocalText
   /** The host's code, if the source is a disc. */
   readonly disc?: CdOpenCode
-  constructor(reason: LocalText | CdOpenCode) {
+  /** What the statistics count the refusal as. */
+  readonly kind: 'unavailable' | 'zip_failed'
+  constructor(reason: LocalText | CdOpenCode, kind: Refusal['kind'] = 'unavailable') {
     this.message = typeof reason === 'string' ? cdMessage(reason) : reason
     if (typeof reason === 'string') this.disc = reason
+    this.kind = kind
   }
 }
 
