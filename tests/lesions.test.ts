@@ -67,8 +67,28 @@ async function goTo(slice: number): Promise<void> {
   await page.locator('.ov-stack-viewport').first().focus()
   await page.keyboard.press('Home')
   for (let step = 1; step < slice; step++) await page.keyboard.press('ArrowDown')
-  await page.getByText(`${slice} / 20`).first().waitFor()
+  // The volume panel lies on this text.
+  await page.getByText(`${slice} / 20`).first().waitFor({ state: 'attached' })
 }
+
+it('asks how measuring was after a minute of it, but not whoever has just said so himself', async () => {
+  await page.evaluate(() => {
+    const start = window.setInterval.bind(window)
+    window.setInterval = ((work: TimerHandler, ms: number) => start(work, ms === 60_000 ? 500 : ms)) as typeof setInterval
+  })
+  const card = page.getByRole('dialog', { name: 'How was the volume measurement?' })
+  const open = () => page.getByRole('button', { name: 'Volume Measurement' }).click()
+  await open()
+  await press(/^Tell us what you think/)
+  await page.waitForTimeout(700)
+  await card.getByRole('button', { name: 'Close' }).last().click()
+  await page.waitForTimeout(700)
+  expect(await card.isVisible()).toBe(false)
+  await press('Close')
+  await open()
+  await card.getByRole('button', { name: 'Later' }).click()
+  await press('Close')
+})
 
 it('three lengths make a volume, whichever way the slices are marked', async () => {
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
@@ -100,7 +120,7 @@ async function save(button = 'Save result'): Promise<void> {
 const dialog = () => page.getByRole('alertdialog', { name: 'Unsaved volume changes' })
 const answer = (name: string) => dialog().getByRole('button', { name }).click()
 const choose = (series: string) => page.getByRole('treeitem', { name: series }).click()
-const isShown = (series: string) => page.getByRole('region', { name: 'Viewport 1' }).getByText(series).first().waitFor()
+const isShown = (series: string) => page.getByRole('region', { name: 'Viewport 1' }).getByText(series).first().waitFor({ state: 'attached' })
 const store = () => path.join(userData, 'volume-measurements')
 
 it('goes to another series only once each lesion is saved or given up', async () => {
