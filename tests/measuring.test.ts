@@ -188,6 +188,8 @@ it('writes a label where it can be read, and moves it by its first letter', asyn
   expect(x + width).toBeLessThanOrEqual(right)
   await draw('label', [60, 10], [20, 10])
   expect([await page.getByRole('dialog').count(), (await words.boundingBox())!.x < x - 100]).toEqual([0, true])
+  await page.evaluate(() => imaging.tools.undoDrawing())
+  await expect.poll(async () => (await words.boundingBox())?.x).toBeCloseTo(x, 0)
 })
 
 it('moves no drawing with the button that sets the window', async () => {

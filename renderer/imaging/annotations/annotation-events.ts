@@ -45,7 +45,10 @@ export function cancelDrawing(viewportId: string): void {
   markFinished(unfinished)
   // The toolkit's own function leaves out tools whose drawing lies on another slice by now.
   for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
-    if (tool instanceof AnnotationTool) tool.cancel(element)
+    if (!(tool instanceof AnnotationTool)) continue
+    tool.cancel(element)
+    // When it is cancelled, the toolkit does not tell that a change has ended.
+    tool.doneEditMemo()
   }
   state.isInteractingWithTool = false
   removeAnnotations(unfinished)

@@ -175,6 +175,7 @@ export function noteShownImages(): void {
 
 /** Call when the source is closed. Until then drawings stay with their images, even if these are not on screen. */
 export function forgetAllDrawings(): void {
+  begunEdits.clear()
   removeAnnotations(allAnnotations())
   history.setState(NO_HISTORY)
 }

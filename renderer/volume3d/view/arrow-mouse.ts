@@ -60,8 +60,8 @@ function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
       else changeArrow(arrow, { [part]: moved(arrow[part] ?? pointBehind(eye, size, words?.middle ?? from, tail)) })
     },
     async end() {
-      if (last === start) return
       finish()
+      if (last === start) return
       // The tip is put onto the tissue that it points at. Anywhere else it would point at something different as soon
       // as the view is turned.
       const arrow = arrowNow()

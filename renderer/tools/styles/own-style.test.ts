@@ -1,0 +1,22 @@
+import { annotation as toolkit } from '@cornerstonejs/tools'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Annotation } from '../../imaging/index.ts'
+import { history } from '../drawings/drawings.ts'
+import { restyleByHand } from './own-style.ts'
+
+// The toolkit tests whether an element is one of these, and Node has no such class.
+vi.stubGlobal('HTMLDivElement', EventTarget)
+
+afterEach(() => void vi.useRealTimers())
+
+test('moving about in the colour dialog is one step for undo, and the next choice another', () => {
+  vi.useFakeTimers()
+  const line = { annotationUID: 'line', metadata: { toolName: 'Length', referencedImageId: 'image' }, data: {} } as unknown as Annotation
+  toolkit.state.addAnnotation(line, 'exam')
+  const choose = (colour: string, afterMs: number) => {
+    vi.advanceTimersByTime(afterMs)
+    restyleByHand([line], { colour })
+    return history.getState().undo.length
+  }
+  expect([choose('#ff0000', 1000), choose('#ff2000', 50), choose('#ff4000', 50), choose('#0000ff', 1000)]).toEqual([1, 1, 1, 2])
+})
