@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { layOut, rowsOf, topAfterChange } from './list-layout.ts'
+import { layOut, rowsOf, topAfterChange, topShowingKeyImages } from './list-layout.ts'
 
 /** A list of patients with one study each. The series of patient a are a1, a2 and so on. */
-const listOf = (patients: Readonly<Record<string, number>>) =>
+const listOf = (patients: Readonly<Record<string, number>>, keyImages = 0) =>
   layOut(
     buildDicomIndex(
       Object.entries(patients).flatMap(([patientName, series]) =>
@@ -17,6 +17,7 @@ const listOf = (patients: Readonly<Record<string, number>>) =>
         })),
       ),
     ),
+    () => ({ images: Array.from({ length: keyImages }, (_, at) => ({ key: String(at), label: '' })), isOpen: true }),
   )
 
 it('puts headings above their series and patients apart', () => {
@@ -42,4 +43,14 @@ it.each([
   ['one that has gone changes nothing', many, many, 300, 'gone', 300],
 ])('%s', (_, before, after, top, shown, expected) => {
   expect(topAfterChange(listOf(before), listOf(after), { top, height: 500 }, shown)).toBe(expected)
+})
+
+const keyImagesStart = 88 + 30 * 62
+
+it.each([
+  ['a few come in whole', 5, keyImagesStart - 470, keyImagesStart + 6 * 30 - 500],
+  ['of many the first ones come, with their heading below those that stay at the top', 40, keyImagesStart - 470, keyImagesStart - 88],
+  ['those in view need no scrolling', 5, keyImagesStart - 250, keyImagesStart - 250],
+])('of unfolded key images %s', (_, count, top, expected) => {
+  expect(topShowingKeyImages(listOf(many, count), 'b b', { top, height: 500 })).toBe(expected)
 })

@@ -105,3 +105,13 @@ export function topAfterChange(before: ListLayout, after: ListLayout, view: List
   const shown = findRow(after, ({ key }) => key === shownKey)
   return shown ? topShowing(shown, { ...view, top }) : top
 }
+
+/** Where the view must begin so that the study's key images are visible, as many as there is room for. */
+export function topShowingKeyImages({ patients }: ListLayout, studyKey: string, view: ListView): number {
+  const study = patients.flatMap(({ studies }) => studies).find(({ key }) => key === studyKey)
+  const first = study?.keyImages[0]
+  if (!first) return view.top
+  const headings = 2 * HEADING_HEIGHT
+  const height = Math.min(study.start + study.height - first.start, view.height - headings)
+  return topShowing({ ...first, height, headings }, view)
+}

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { layOut, topAfterChange, type ListLayout, type ListView } from './list-layout.ts'
+import { layOut, topAfterChange, topShowingKeyImages, type ListLayout, type ListView } from './list-layout.ts'
 
 type ListScroller = {
   /** The part of the list that is on screen. */
@@ -11,6 +11,8 @@ type ListScroller = {
    * user scrolls elsewhere.
    */
   take(layout: ListLayout, shownKey: string | null): void
+  /** Call when the user has unfolded the key images of a study, which may lie below the view. */
+  showKeyImages(studyKey: string): void
 }
 
 export function createListScroller(): ListScroller {
@@ -41,6 +43,9 @@ export function createListScroller(): ListScroller {
   return {
     view,
     take,
+    showKeyImages(studyKey) {
+      if (list) list.scrollTop = topShowingKeyImages(layout, studyKey, measure())
+    },
     mount(element) {
       list = element
       const observer = new ResizeObserver(() => take(layout, shownKey))

@@ -1,9 +1,10 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { DicomIndex } from '#shared/studies/study-index.ts'
 import { activeSeriesUID, useGrid, useKeyImages } from '../../session/index.ts'
-import { layOut } from './list-layout.ts'
+import { layOut, type StudyBlock } from './list-layout.ts'
 import { createListScroller } from './list-scroller.ts'
 import { PatientItem } from './study-list-items.tsx'
 import styles from './study-list.module.css'
@@ -21,8 +22,6 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
 
   const keyImagesOf = useKeyImages()
   const [openKeyImages, setOpenKeyImages] = useState<ReadonlySet<string>>(new Set())
-  const toggleKeyImages = (studyUID: string) =>
-    setOpenKeyImages((open) => new Set(open.has(studyUID) ? [...open].filter((each) => each !== studyUID) : [...open, studyUID]))
 
   const layout = useMemo(
     () => layOut(index, (study) => ({ images: keyImagesOf(study).images, isOpen: openKeyImages.has(study.studyInstanceUID) })),
@@ -33,6 +32,10 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
   useLayoutEffect(() => scroller.mount(list.current!), [scroller])
   useLayoutEffect(() => scroller.take(layout, selectedUID), [scroller, layout, selectedUID])
   const { tabStop, onKeyDown, onFocus } = useListKeys(list, layout, selectedUID)
+  const toggleKeyImages = ({ key, study: { studyInstanceUID: studyUID } }: StudyBlock) => {
+    flushSync(() => setOpenKeyImages((open) => new Set(open.has(studyUID) ? [...open].filter((each) => each !== studyUID) : [...open, studyUID])))
+    scroller.showKeyImages(key)
+  }
 
   const rows: ListRows = {
     isMounted({ start, height }) {
@@ -58,7 +61,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
                   keyImages={keyImagesOf(block.study)}
                   areKeyImagesOpen={openKeyImages.has(block.study.studyInstanceUID)}
                   selectedUID={selectedUID}
-                  onToggleKeyImages={() => toggleKeyImages(block.study.studyInstanceUID)}
+                  onToggleKeyImages={() => toggleKeyImages(block)}
                 />
               </Placed>
             ))}
