@@ -4,10 +4,15 @@ type TextSize = { readonly width: number; readonly height: number }
 
 const pen = globalThis.document?.createElement('canvas').getContext('2d')
 
+/** Asks for the page's font once, and not for each of the many words that are measured whenever drawings are drawn. */
+function widthsIn(fontSize: string): (text: string) => number {
+  if (pen) pen.font = `${fontSize} ${getComputedStyle(document.body).fontFamily}`
+  return (text) => pen?.measureText(text).width ?? 0
+}
+
 /** `fontSize` is in pixels, as in "14px". */
 export function sizeOfLines(lines: readonly string[], fontSize: string): TextSize {
-  if (pen) pen.font = `${fontSize} ${getComputedStyle(document.body).fontFamily}`
-  return { width: Math.max(0, ...lines.map((line) => pen?.measureText(line).width ?? 0)), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
+  return { width: Math.max(0, ...lines.map(widthsIn(fontSize))), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
 }
 
 const WIDEST_PX = 280
@@ -15,7 +20,7 @@ const WIDEST_PX = 280
 /** Breaks a text between its words, so that it covers little of the image. Only a word that is too long for a line is broken itself. */
 export function linesOf(text: string, fontSize: string, room: number): string[] {
   const widest = Math.min(WIDEST_PX, room)
-  const widthOf = (part: string) => sizeOfLines([part], fontSize).width
+  const widthOf = widthsIn(fontSize)
   const fitting = (word: string): readonly string[] => {
     const width = widthOf(word)
     if (width <= widest || word.length < 2) return [word]

@@ -5,8 +5,8 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, hasWindowAtOnce, noteIssue, replaceStackImages, setStackImages, stackView,
-  UnreadableImageError, type ImageId, type StackPrefetch,
+  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, giveWay, hasWindowAtOnce, noteIssue, replaceStackImages, setStackImages,
+  stackView, UnreadableImageError, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { fillStack, loadedFiles } from './fill-stack.ts'
@@ -75,7 +75,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     if (load().number !== number) return
     enableStackViewport(element, viewportId)
     // Without a graphics card, making the viewport takes long, and so does all that follows. In between the page answers its user.
-    await new Promise((resolve) => setTimeout(resolve))
+    await giveWay()
     if (load().number !== number) return
     // The scan may have found more images since the load began.
     const imageIds = idsOf(load().frames)

@@ -11,7 +11,7 @@ type ListScroller = {
    * user scrolls elsewhere.
    */
   take(layout: ListLayout, shownKey: string | null): void
-  /** Call when the user has unfolded the key images of a study, which may lie below the view. */
+  /** Call when the user has folded or unfolded the key images of a study, which may lie below the view. */
   showKeyImages(studyKey: string): void
 }
 
