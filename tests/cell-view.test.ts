@@ -25,7 +25,7 @@ afterAll(() => close?.())
 beforeEach(() =>
   page.evaluate(async () => {
     const view = imaging.cellView('cell')!
-    await view.showSlice(0)
+    await view.showSlice(1)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 100 } })
   }),
 )
@@ -66,9 +66,9 @@ it('keeps zoom and orientation over slices of another shape and cells of another
     const view = imaging.cellView('cell')!
     view.present(wish)
     const presentations = [view.presentation()]
-    await view.showSlice(1)
+    await view.showSlice(2)
     presentations.push(view.presentation())
-    await view.showSlice(0)
+    await view.showSlice(1)
     const element = document.querySelector<HTMLElement>('body > div')!
     const { width } = element.style
     element.style.width = '200px'
@@ -102,12 +102,12 @@ it('keeps the image on screen while others come before it', async () => {
     const [narrow, wide] = view.imageIds() as [string, string]
     imaging.replaceStackImages('cell', [wide, narrow])
     const kept = { imageId: view.imageId() === narrow, shown: view.slice().shown }
-    await view.showSlice(0)
+    await view.showSlice(1)
     const moved = view.imageId() === wide
     imaging.replaceStackImages('cell', [narrow, wide])
     return { ...kept, moved }
   })
-  expect(told).toEqual({ imageId: true, shown: 1, moved: true })
+  expect(told).toEqual({ imageId: true, shown: 2, moved: true })
 })
 
 it('keeps no second copy of the pixels that have been decoded', async () => {

@@ -42,17 +42,17 @@ beforeAll(async () => {
 
 afterAll(() => close?.())
 
-const showSlice = (index: number) =>
-  page.evaluate(async (index) => {
+const showSlice = (slice: number) =>
+  page.evaluate(async (slice) => {
     const view = imaging.cellView('cell')!
-    await view.showSlice(index)
+    await view.showSlice(slice)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false })
     await view.draw()
     imaging.showParts()
-  }, index)
+  }, slice)
 
 beforeEach(async () => {
-  await showSlice(0)
+  await showSlice(1)
   await page.evaluate(() => imaging.tools.clearDrawings('cell', Object.keys(imaging.tools.TOOLS) as never))
 })
 
@@ -138,7 +138,7 @@ it.each([
 })
 
 it('shows a file with padding, half a number and a character set that no standard names, and takes its decimal commas for what they are', async () => {
-  await showSlice(2)
+  await showSlice(3)
   expect(Math.abs(numbersIn((await draw('length', [12, 8], [42, 8]))[0])[0]! - 30 * COLUMN_MM)).toBeLessThan(COLUMN_MM)
 })
 
@@ -249,7 +249,7 @@ it('takes what has been typed when the user goes on in another cell, and does no
 })
 
 it('counts in pixels until the user says how long one line is', async () => {
-  await showSlice(1)
+  await showSlice(2)
   expect(await draw('length', [10, 10], [30, 10])).toEqual([expect.stringMatching(/^(20\.0|19\.9) px$/)])
   await page.getByRole('button', { name: 'Calibrate…' }).click()
   await draw('length', [10, 20], [50, 20])
@@ -267,7 +267,7 @@ it('counts in pixels until the user says how long one line is', async () => {
 })
 
 it('counts the pixels that are higher than wide, and sees angles as they are', async () => {
-  await showSlice(3)
+  await showSlice(4)
   const figure = async (...drawing: Parameters<typeof draw>) => numbersIn((await draw(...drawing)).join().replace(/^Mean.*Area/, ''))[0]!
   expect(Math.abs((await figure('length', [10, 5], [10, 35])) - 30)).toBeLessThan(1)
   await page.evaluate(() => imaging.tools.clearDrawings('cell', ['length']))
@@ -277,7 +277,7 @@ it('counts the pixels that are higher than wide, and sees angles as they are', a
 })
 
 it('a window from a region spans all that lies in it, however bright', async () => {
-  await showSlice(3)
+  await showSlice(4)
   await draw('windowLevelRegion', [14, 6], [34, 26])
   expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().range)).toEqual({ lower: 14, upper: 2000 })
 })
@@ -305,7 +305,7 @@ it('shows how the values of a region are spread', async () => {
   await page.getByText(/^Min \d+ HU, max \d+ HU, mean \d+ HU, 64 bins, 400 voxels$/).waitFor()
   await draw('length', [40, 10], [50, 10])
   await page.getByText('Region histogram').waitFor({ state: 'detached' })
-  await showSlice(1)
+  await showSlice(2)
   await draw('rect', [10, 10], [30, 30])
   await page.getByText('Min -974.0 raw pixels, max -974.0 raw pixels, mean -974.0 raw pixels, 1 bin, 400 voxels').waitFor()
 })

@@ -49,7 +49,7 @@ afterAll(async () => {
 type Look = { readonly rotation?: number; readonly mirrored?: boolean; readonly inverted?: boolean; readonly slice?: number }
 
 /** Takes a picture at the image's own resolution. Answers its greys, without the surroundings of the image. */
-const pixelByPixel = ({ slice = 0, ...look }: Look) =>
+const pixelByPixel = ({ slice = 1, ...look }: Look) =>
   page.evaluate(
     async ({ slice, look }) => {
       const view = imaging.cellView('cell')!
@@ -80,7 +80,7 @@ it.each<[string, Look, readonly (readonly number[])[]]>([
 })
 
 it('loses no column where pixels are higher than wide', async () => {
-  const rows = await pixelByPixel({ slice: 1 })
+  const rows = await pixelByPixel({ slice: 2 })
   expect(rows).toHaveLength(2 * ROWS)
   expect([rows[0], rows.at(-1)]).toEqual([image[0], image.at(-1)])
 })
@@ -88,7 +88,7 @@ it('loses no column where pixels are higher than wide', async () => {
 it('is whole also where it has more pixels than graphics draw at once', async () => {
   const greys = await page.evaluate(async () => {
     const view = imaging.cellView('cell')!
-    await view.showSlice(0)
+    await view.showSlice(1)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 255 } })
     const { width, height } = imaging.sizeOnScreen('cell')!
     const scale = 18
@@ -104,7 +104,7 @@ it('is whole also where it has more pixels than graphics draw at once', async ()
 })
 
 it('shows as black what is no number, or far below all others', async () => {
-  expect(await pixelByPixel({ slice: 2 })).toEqual([[100], [200]])
+  expect(await pixelByPixel({ slice: 3 })).toEqual([[100], [200]])
 })
 
 /** Emulates a display with so many pixels for each pixel of the page. */
@@ -121,7 +121,7 @@ it.each([1, 2])('is the picture on screen, on a display of scale %i', async (dis
   await onDisplay(displayScale)
   const differing = await page.evaluate(async () => {
     const view = imaging.cellView('cell')!
-    await view.showSlice(0)
+    await view.showSlice(1)
     view.present({ rotation: 30, mirrored: true, inverted: false, zoom: 1.7, centre: [5, -3], range: { lower: 20, upper: 200 } })
     await view.draw()
     const { canvas } = imaging.drawImage('cell', { ...imaging.sizeOnScreen('cell')!, scale: 1 })!
@@ -135,7 +135,7 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
   await onDisplay(displayScale)
   const colours = await page.evaluate(async (scale) => {
     const view = imaging.cellView('cell')!
-    await view.showSlice(0)
+    await view.showSlice(1)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, range: { lower: 0, upper: 255 } })
     imaging.attachViewportTools('cell')
     imaging.bindTools('cell', new Map())

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import type { ImageId } from '../imaging/index.ts'
 import { DrawingTextPrompt } from '../tools/index.ts'
 import type { Cell } from './cell/cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
@@ -38,8 +39,8 @@ function notePointer({ currentTarget: image, clientX, clientY }: PointerEvent<HT
 
 type DicomViewportProps = {
   readonly cell: Cell
-  /** The slices that show key images, counted from 0. */
-  readonly keySlices?: ReadonlySet<number>
+  /** The images of the series that somebody has found important. */
+  readonly keyImages?: ReadonlySet<ImageId>
   /** Called when the user chooses another phase of the series. Phases count from 1. */
   readonly onPhase: (phaseIndex: number) => void
   /** A control in the upper left corner of the image. */
@@ -47,7 +48,7 @@ type DicomViewportProps = {
 }
 
 /** Shows a cell with its images. It needs the cell's id as its key, since it cannot change to another cell. */
-export function DicomViewport({ cell, keySlices, onPhase, children }: DicomViewportProps) {
+export function DicomViewport({ cell, keyImages, onPhase, children }: DicomViewportProps) {
   const { viewportId } = cell
   const host = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => cell.takeOver(host.current!), [cell])
@@ -84,7 +85,7 @@ export function DicomViewport({ cell, keySlices, onPhase, children }: DicomViewp
         {element && <CursorLayer cell={cell} element={element} />}
         {element && isActive && hasImage && loadPhase !== 'error' && <CellStrip cell={cell} element={element} />}
         {children && <div className={styles.corner}>{children}</div>}
-        <CornerOverlays cell={cell} keySlices={keySlices} besideControl={Boolean(children)} />
+        <CornerOverlays cell={cell} keyImages={keyImages} besideControl={Boolean(children)} />
         {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}
         <CellTilt cell={cell} className={styles.tilt} />
         <LoadStatus cell={cell} />

@@ -15,8 +15,10 @@ export {
   type LoadedPresentation,
 } from './state/presentations.ts'
 export {
-  followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName, type PatientPoint,
+  followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './layers/linked-views.ts'
+export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
+export { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from './state/place.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
 export { NO_IMAGE, type LiveImage } from './state/cell-state.ts'
 export type { LayoutPreset } from '#shared/windows/window-records.ts'

@@ -1,4 +1,6 @@
 import type { ADVANCED_WINDOW_KINDS } from './advanced-window-kinds.ts'
+import type { FrameReference } from '../dicom/object-records.ts'
+import type { Vector3 } from '../geometry/vectors.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import type { SourceType } from '../studies/library-records.ts'
 
@@ -15,6 +17,8 @@ type StackSnapshot = {
   /** The number of the slice, counted from 1. */
   readonly sliceIndex: number
   readonly voi: VoiWindow
+  /** The point of the patient in the middle of the picture. Absent where the file does not say how its image lies in the patient. */
+  readonly point?: Vector3
 }
 
 export type AdvancedViewerSession = {
@@ -41,6 +45,8 @@ export type OpenStudy = {
   readonly activeSlot: number
   /** The UID of the series in each slot, and null for an empty slot. */
   readonly series: readonly (string | null)[]
+  /** The image at which the user was in each slot. Null where he has not left the first one. */
+  readonly images: readonly (FrameReference | null)[]
 }
 
 /** What the page of a main window is to go on with after the one before it has failed. */

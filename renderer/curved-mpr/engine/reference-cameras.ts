@@ -58,7 +58,7 @@ export function notePicture(plane: DrawPlane): void {
   pictures.setState({
     [plane]: {
       camera, size: { width, height }, other, crossing: crossingPoint(),
-      sliceIndex: shownSlice(viewport) + 1, sliceTotal: viewport.getNumberOfSlices(),
+      sliceIndex: shownSlice(viewport), sliceTotal: viewport.getNumberOfSlices(),
     },
   })
 }

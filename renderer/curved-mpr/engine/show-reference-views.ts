@@ -56,7 +56,7 @@ export function showReferenceViews({ elements, volume, onFailed }: ReferenceView
   let unfollowViews = () => {}
   const follow = () => endAll(DRAW_PLANES.flatMap((plane) => [
     followViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], {
-      onImage() {}, onReformatSlice() {}, onWindow: noteWindow, onCamera: () => noteCamera(plane),
+      onWindow: noteWindow, onCamera: () => noteCamera(plane),
     }),
     followPictures(CURVED_MPR_VIEWPORT_IDS[plane], () => notePicture(plane)),
   ]))

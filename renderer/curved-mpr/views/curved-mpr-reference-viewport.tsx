@@ -66,7 +66,7 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
    * again.
    */
   const clickedFirst = useRef<EventTarget>(null)
-  const showSlice = (index: number) => void cellView(CURVED_MPR_VIEWPORT_IDS[plane])?.showSlice(index - 1)
+  const showSlice = (slice: number) => void cellView(CURVED_MPR_VIEWPORT_IDS[plane])?.showSlice(slice)
   return (
     <section aria-label={t(`mpr.planes.${plane}`)} inert={!isSeen} data-plane={plane} data-target={isTarget || undefined} className={styles.view}>
       <div

@@ -7,7 +7,7 @@ import type { Cell, LayoutPreset } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
-import { paramsFor, readyCell } from '../job/export-cells.ts'
+import { paramsFor, settledCell } from '../job/export-cells.ts'
 import { showsImages } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
@@ -18,10 +18,10 @@ import { gridRectangles, type Rectangle } from './grid-rectangles.ts'
 const COLUMNS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2x2': 2, '1x3': 3 }
 const BACKGROUND = '#000'
 const REMARK = '#8a949e'
-const CELLS_LIMIT_MS = 10_000
+const CELLS_LIMIT_MS = 20_000
 
 /** Waits for all cells at the same time, so that several that never show an image take no longer than one. */
-async function readyCells(layoutPreset: LayoutPreset, signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
+async function settledCells(layoutPreset: LayoutPreset, signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
   const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
   // Cells with documents or videos stay empty in the picture.
   const wanted = Array.from({ length: visibleSlotCount(layoutPreset) }, (_, slot) => {
@@ -29,7 +29,8 @@ async function readyCells(layoutPreset: LayoutPreset, signal: AbortSignal): Prom
     return cell !== null && showsImages(cell)
   })
   if (!wanted.includes(true)) throw new ExportFailure('noSlices')
-  const cells = await Promise.all(wanted.map((isWanted, slot) => (isWanted ? readyCell(() => cellIn(slot), CELLS_LIMIT_MS, signal) : undefined)))
+  const until = AbortSignal.any([signal, AbortSignal.timeout(CELLS_LIMIT_MS)])
+  const cells = await Promise.all(wanted.map((isWanted, slot) => (isWanted ? settledCell(() => cellIn(slot), until) : undefined)))
   signal.throwIfAborted()
   if (cells.some((cell, slot) => !cell && wanted[slot])) throw new ExportFailure('layoutSnapshotNotReady')
   return cells
@@ -54,7 +55,7 @@ function writeRemark(context: CanvasRenderingContext2D, { left, top, width, heig
 
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
   const { layoutPreset } = grid.getState()
-  const cells = await readyCells(layoutPreset, signal)
+  const cells = await settledCells(layoutPreset, signal)
   const total = cells.length
   report({ current: 0, total, label: (t) => t('exportProgress.layoutSnapshot') })
 

@@ -45,6 +45,6 @@ export async function takePicture(params: CaptureParams, size = sizeFor(params))
   const pixels = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
   // If the graphics process has crashed meanwhile, the picture is empty, and this is the first place to notice it. The
   // pixels of a whole picture are opaque.
-  const isWhole = pixels.data[3] === 255
+  const isWhole = pixels.data[3] === 255 && pixels.data.at(-1) === 255
   return isWhole ? pixels : undefined
 }

@@ -3,9 +3,9 @@ import { createStore } from 'zustand/vanilla'
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { grid, holdWork, scanSession, type LocalText } from '../../session/index.ts'
-import { provideCopying, type Cell } from '../../viewer/index.ts'
-import { isReady, keepActiveCell, paramsFor, readyActiveCell } from '../job/export-cells.ts'
+import { activeCell, grid, holdWork, scanSession, type LocalText } from '../../session/index.ts'
+import { isSamePicture, provideCopying, type Cell, type Picture } from '../../viewer/index.ts'
+import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { saveLayout } from '../layout/save-layout.ts'
@@ -50,20 +50,15 @@ async function outcomeOf(saving: Promise<SavedReply>, signal: AbortSignal): Prom
   }
 }
 
-/**
- * Runs an export, unless another one is running. Afterwards the active cell shows again what it showed before, even if
- * the export has failed.
- */
+/** Runs an export, unless another one is running. */
 async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<SavedReply>): Promise<Outcome | undefined> {
   if (running) return undefined
   const { signal } = (running = new AbortController())
   grid.setState({ isExporting: true })
   holdWork('export', true)
   exports.setState({ progress: null, failure: null })
-  const bringBack = keepActiveCell()
   const report = (progress: ExportProgress) => exports.setState({ progress })
   const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report }), signal)
-  await bringBack().catch((error: unknown) => console.error('The cell does not show its former slice:', error))
   running = undefined
   grid.setState({ isExporting: false })
   holdWork('export', false)
@@ -78,7 +73,7 @@ const save = (job: ExportJob) => (job.settings.kind === 'layoutSnapshot' ? saveL
  * and keeps the choices.
  */
 export async function startExport(settings: ExportSettings, sliceCount: number): Promise<void> {
-  if (settings.kind !== 'layoutSnapshot' && !(await readyActiveCell())) {
+  if (settings.kind !== 'layoutSnapshot' && !activeCell(grid.getState())?.image.getState().sliceTotal) {
     exports.setState({ failure: (t) => t('scan.viewerNotReady') })
     return
   }
@@ -113,10 +108,16 @@ function noteCopied(isCopied: boolean): void {
   setTimeout(() => exports.getState().copied === copied && exports.setState({ copied: null }), COPY_NOTICE_MS)
 }
 
-const copyCell = async (cell: Cell): Promise<boolean> => isReady(cell) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
+/** Nobody waits longer for a copy before he tries again. */
+const COPY_LIMIT_MS = 15_000
+
+async function copyCell(cell: Cell, wanted?: Picture): Promise<boolean> {
+  const shown = await cell.settled(AbortSignal.timeout(COPY_LIMIT_MS))
+  return shown !== undefined && (!wanted || isSamePicture(shown, wanted)) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
+}
 
 async function copyActiveCell(): Promise<boolean> {
-  const cell = await readyActiveCell()
+  const cell = await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
   if (!cell) return false
   const isCopied = await copyCell(cell).catch(() => false)
   if (!isCopied) countIssue('export_frame_failed')

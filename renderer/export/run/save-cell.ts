@@ -7,7 +7,7 @@ import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
-import { paramsFor, readyActiveCell } from '../job/export-cells.ts'
+import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { baseName, sliceNumber } from '../job/file-names.ts'
@@ -42,8 +42,11 @@ async function wholeCell({ seriesUID }: Cell, { signal, report }: ExportJob): Pr
   throw new ExportFailure('seriesIncomplete')
 }
 
+/** A plane of a large series may take this long to be made. */
+const PICTURE_LIMIT_MS = 60_000
+
 async function requireActiveCell(signal: AbortSignal): Promise<Cell> {
-  const cell = await readyActiveCell(signal)
+  const cell = await settledActiveCell(AbortSignal.any([signal, AbortSignal.timeout(PICTURE_LIMIT_MS)]))
   signal.throwIfAborted()
   if (!cell) throw new ExportFailure('failed', { text: (t) => t('scan.viewerNotReady') })
   return cell
@@ -51,11 +54,11 @@ async function requireActiveCell(signal: AbortSignal): Promise<Cell> {
 
 export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
   const { settings, signal } = job
+  // The progress dialog has the button to cancel, and the picture may take long to come.
+  job.report({ current: 0, total: 0, label: (t) => t('exportProgress.capturing') })
   const shown = await requireActiveCell(signal)
   const name = baseName(shown.listed.getState().series, settings.anonymize)
   if (settings.kind === 'current') return savePicture(shown, name, job)
-  // The progress dialog has the button to cancel, and the first slice may take long.
-  job.report({ current: 0, total: 0, label: (t) => t('exportProgress.capturing') })
   const cell = await wholeCell(shown, job)
   if (settings.kind === 'seriesZip') return saveZip(cell, name, job)
   const { saveVideo } = await import('../series/save-video.ts')

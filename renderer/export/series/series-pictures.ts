@@ -2,9 +2,10 @@
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { cellView, type PictureSize } from '../../imaging/index.ts'
-import type { Cell } from '../../viewer/index.ts'
+import { activeCell, grid } from '../../session/index.ts'
+import { isSamePicture, type Cell, type Picture } from '../../viewer/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
-import { isReady, keepPresentation, paramsFor, readyCell } from '../job/export-cells.ts'
+import { keepPresentation, paramsFor } from '../job/export-cells.ts'
 import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob } from '../job/export-job.ts'
 import { sizeFor, takePicture } from '../picture/take-picture.ts'
@@ -13,7 +14,7 @@ import { sizeFor, takePicture } from '../picture/take-picture.ts'
  * A slice that cannot be shown is tried again for this long, since lost graphics come back and drives need time to
  * start.
  */
-const PATIENCE_MS = 5000
+const PATIENCE_MS = 15_000
 const RETRY_MS = 250
 
 export type SlicePicture = {
@@ -33,39 +34,56 @@ function sizeLike(params: CaptureParams, first: FrameSize | undefined): PictureS
   return { width, height, scale: own.scale * Math.min(width / own.width, height / own.height) }
 }
 
-type Slice = { readonly index: number; readonly first: FrameSize | undefined; readonly presentAgain: () => void }
+type Wanted = { readonly picture: Picture; readonly slice: number; readonly first: FrameSize | undefined; readonly presentAgain: () => void }
 
-/** Takes the picture only if the wanted slice is on screen. When a slice cannot be shown, the one before it stays there. */
-async function pictureOf(cell: Cell, { index, first, presentAgain }: Slice, settings: ExportSettings, signal: AbortSignal) {
-  await readyCell(() => cell, PATIENCE_MS, signal)
-  signal.throwIfAborted()
-  const view = () => cellView(cell.viewportId)
-  await untilAborted(signal, view()?.showSlice(index) ?? Promise.resolve())
-  await untilAborted(signal, cell.look.settled())
-  if (!isReady(cell) || view()?.slice().shown !== index) return undefined
+/** Takes the picture only if the wanted slice is on screen. When a slice cannot be shown, another one stays there. */
+async function pictureOf(cell: Cell, { picture, first, presentAgain }: Wanted, settings: ExportSettings, signal: AbortSignal) {
+  await untilAborted(signal, cell.goTo(picture))
+  if (!isSamePicture(await cell.settled(signal), picture)) return undefined
   presentAgain()
   const params = paramsFor(cell, settings)
   return takePicture(params, sizeLike(params, first))
 }
 
-async function patientPictureOf(cell: Cell, slice: Slice, settings: ExportSettings, signal: AbortSignal): Promise<ImageData> {
+async function patientPictureOf(cell: Cell, wanted: Wanted, settings: ExportSettings, signal: AbortSignal): Promise<ImageData> {
   for (const end = performance.now() + PATIENCE_MS; ; await new Promise((resolve) => setTimeout(resolve, RETRY_MS))) {
-    const picture = await pictureOf(cell, slice, settings, signal)
+    const picture = await pictureOf(cell, wanted, settings, signal)
+    signal.throwIfAborted()
     if (picture) return picture
-    if (performance.now() > end) throw new ExportFailure('captureSliceFailed', { index: slice.index + 1 })
+    if (performance.now() > end) throw new ExportFailure('captureSliceFailed', { index: wanted.slice })
   }
 }
 
+/** Answers a function that shows the picture again, as it was. It does nothing if the user has opened another series meanwhile. */
+function keepView(cell: Cell, picture: Picture, presentAgain: () => void): () => Promise<void> {
+  const look = cellView(cell.viewportId)?.presentation()
+  return async () => {
+    if (activeCell(grid.getState()) !== cell || !(await cell.goTo(picture))) return
+    presentAgain()
+    if (look) cellView(cell.viewportId)?.present(look)
+  }
+}
+
+/** All pictures are of one kind: the acquired images or one rebuilt plane, whichever is on screen at first. */
 export async function* seriesPictures(cell: Cell, { settings, signal }: ExportJob): AsyncGenerator<SlicePicture> {
-  const total = cellView(cell.viewportId)?.slice().total ?? 0
-  if (total < 1) throw new ExportFailure('noSlices')
+  const begun = await cell.settled(signal)
+  signal.throwIfAborted()
+  const view = cellView(cell.viewportId)
+  if (!begun || !view) throw new ExportFailure('noSlices')
+  const [{ total }, imageIds] = [view.slice(), view.imageIds()]
   const presentAgain = keepPresentation()
+  const bringBack = keepView(cell, begun, presentAgain)
   let first: FrameSize | undefined
-  for (let index = 0; index < total; index++) {
-    const picture = await patientPictureOf(cell, { index, first, presentAgain }, settings, signal)
-    const { width, height } = picture
-    // Pictures of the images' own sizes may differ from each other, but the frames of a video may not.
-    if (settings.resolution !== 'native' || settings.kind === 'seriesVideo') first ??= { width, height }
-    yield { slice: index + 1, total, picture }
+  try {
+    for (let slice = 1; slice <= total; slice++) {
+      const wanted = 'plane' in begun ? { plane: begun.plane, slice } : { imageId: imageIds[slice - 1]! }
+      const picture = await patientPictureOf(cell, { picture: wanted, slice, first, presentAgain }, settings, signal)
+      const { width, height } = picture
+      // Pictures of the images' own sizes may differ from each other, but the frames of a video may not.
+      if (settings.resolution !== 'native' || settings.kind === 'seriesVideo') first ??= { width, height }
+      yield { slice, total, picture }
+    }
+  } finally {
+    await bringBack()
   }
 }

@@ -2,9 +2,9 @@
  * Counts the slices of a viewport in the order in which one goes through them. The toolkit counts those of a plane through a
  * volume towards the viewer, whichever way the images of the series lead.
  */
-import { BaseVolumeViewport, type Types } from '@cornerstonejs/core'
+import { BaseVolumeViewport, utilities, type Types } from '@cornerstonejs/core'
 import { leadsAgainst } from '#shared/geometry/slices/slice-way.ts'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { dot, type Vector3 } from '#shared/geometry/vectors.ts'
 import { seriesWayOf } from './target.ts'
 
 type SlicedViewport = Pick<Types.IVolumeViewport, 'getSliceIndex' | 'getNumberOfSlices'>
@@ -15,9 +15,21 @@ export function isCountedBackward(viewport: object): boolean {
   return way !== undefined && leadsAgainst(viewport.getCamera().viewPlaneNormal as Vector3, way)
 }
 
-/** Converts a slice number of the toolkit into one of ours, or the other way round. Both count from 0. */
-export const convertSlice = (viewport: SlicedViewport, index: number): number =>
-  isCountedBackward(viewport) ? viewport.getNumberOfSlices() - 1 - index : index
+/** Converts an index of the toolkit, which counts from 0, into the number of a slice, which counts from 1. */
+export const sliceOfIndex = (viewport: SlicedViewport, index: number): number =>
+  isCountedBackward(viewport) ? viewport.getNumberOfSlices() - index : index + 1
 
-/** The slice on screen, counted from 0. */
-export const shownSlice = (viewport: SlicedViewport): number => convertSlice(viewport, viewport.getSliceIndex())
+/** The opposite of `sliceOfIndex`. */
+export const indexOfSlice = (viewport: SlicedViewport, slice: number): number =>
+  isCountedBackward(viewport) ? viewport.getNumberOfSlices() - slice : slice - 1
+
+/** The number of the slice on screen. */
+export const shownSlice = (viewport: SlicedViewport): number => sliceOfIndex(viewport, viewport.getSliceIndex())
+
+/** The slice of a volume's plane that passes nearest to the point. Absent where the point lies outside of the volume. */
+export function sliceThrough(viewport: Types.IVolumeViewport, point: Vector3): number | undefined {
+  const { min, max, viewPlaneNormal } = utilities.getVolumeSliceRangeInfo(viewport, viewport.getVolumeId()).sliceRange
+  const last = viewport.getNumberOfSlices() - 1
+  const index = max > min ? Math.round(((dot(point, viewPlaneNormal as Vector3) - min) / (max - min)) * last) : 0
+  return index >= 0 && index <= last ? sliceOfIndex(viewport, index) : undefined
+}

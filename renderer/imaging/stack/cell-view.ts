@@ -3,16 +3,17 @@
  * neighbours are the only ones that deal with the toolkit's oddities here.
  */
 import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
+import type { InstancePlane } from '#shared/geometry/planes.ts'
+import { cross, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { greyCurveOf } from '../headers/grey-curve.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { isPlacedInPatient, patientToPixel, pixelToPatient } from '../headers/pixel-geometry.ts'
 import { pixelValueAt, type PixelValue } from '../headers/pixel-values.ts'
-import { frameOfReferenceOf } from '../headers/placed-plane.ts'
+import { frameOfReferenceOf, placedPlaneOf } from '../headers/placed-plane.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { imageLike, placesInPatient, pointOnPlanes } from '../measure/target.ts'
-import { convertSlice, shownSlice } from '../measure/plane-slices.ts'
+import { indexOfSlice, shownSlice, sliceThrough } from '../measure/plane-slices.ts'
 import { frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
 import { displayedGrey } from './displayed-grey.ts'
 import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
@@ -51,10 +52,14 @@ export type CellView = {
   /** The acquired images in their order, and the one on screen. */
   imageIds(): readonly ImageId[]
   imageId(): ImageId | undefined
-  /** Slices are counted from 0: the one on screen, and the one that was last asked for, whose image may still be loading. */
+  /** The slice on screen, and the one that was last asked for, whose image may still be loading. They count from 1. */
   slice(): { readonly shown: number; readonly aimed: number; readonly total: number }
   /** Settles once the slice is on screen, or the nearest one that can be shown, or once another slice has been asked for. */
-  showSlice(index: number): Promise<void>
+  showSlice(slice: number): Promise<void>
+  /** The plane of the patient that is on screen. Absent where the file does not say how its image lies in the patient. */
+  plane(): InstancePlane | undefined
+  /** The slice of a rebuilt plane that passes nearest to a point of the patient. Absent where the point lies outside of them. */
+  sliceThrough(patientPoint: Vector3): number | undefined
   presentation(): Presentation
   /** The same range as in the presentation, but quick enough to be read with every image. */
   range(): VoiRange | undefined
@@ -81,6 +86,12 @@ export type CellView = {
   draw(): Promise<void>
 }
 
+/** A cell that shows acquired images. */
+export type StackView = CellView & {
+  /** Settles once the image is on screen, or the nearest one that can be shown, or once another image has been asked for. */
+  showImage(imageId: ImageId): Promise<void>
+}
+
 /** The view of a cell, by the id of its viewport. Answers undefined while the cell shows nothing. */
 export function cellView(viewportId: string): CellView | undefined {
   const viewport = getEnabledViewport(viewportId)
@@ -88,14 +99,14 @@ export function cellView(viewportId: string): CellView | undefined {
 }
 
 /** The view of the acquired images. Answers undefined while the cell shows a rebuilt plane. */
-export function stackView(viewportId: string): CellView | undefined {
+export function stackView(viewportId: string): StackView | undefined {
   const viewport = getStackViewport(viewportId)
   return viewport && viewOf(viewport)
 }
 
 const CAMERA = ['rotation', 'mirrored', 'zoom', 'centre'] as const satisfies readonly (keyof Framing)[]
 
-function viewOf(viewport: ToolkitViewport): CellView {
+function viewOf(viewport: ToolkitViewport): StackView {
   const stack = viewport instanceof BaseVolumeViewport ? undefined : viewport
   const imageId = () => stack?.getCurrentImageId()
   const isPlaced = () => !stack || isPlacedInPatient(imageId() ?? '')
@@ -115,17 +126,28 @@ function viewOf(viewport: ToolkitViewport): CellView {
   /** Whether the file stores white as the lowest value. Such images are inverted without the user's doing. */
   const isStoredInverted = () => cache.getImage(imageId() ?? viewport.getImageIds()[0] ?? '')?.invert === true
 
-  const view: CellView = {
+  const view: StackView = {
     isRebuilt: !stack,
     imageIds: () => stack?.getImageIds() ?? [],
     imageId,
     slice() {
       const shown = shownSlice(viewport)
-      return { shown, aimed: stack?.getTargetImageIdIndex() ?? shown, total: viewport.getNumberOfSlices() }
+      return { shown, aimed: stack ? stack.getTargetImageIdIndex() + 1 : shown, total: viewport.getNumberOfSlices() }
     },
-    async showSlice(index) {
-      await (stack ? stack.setImageIdIndex(index) : utilities.jumpToSlice(viewport.element, { imageIndex: convertSlice(viewport, index) }))
+    async showSlice(slice) {
+      const index = indexOfSlice(viewport, slice)
+      await (stack ? stack.setImageIdIndex(index) : utilities.jumpToSlice(viewport.element, { imageIndex: index }))
     },
+    async showImage(wanted) {
+      await stack?.setImageIdIndex(stack.getImageIds().indexOf(wanted))
+    },
+    plane() {
+      if (stack) return placedPlaneOf(imageId() ?? '')
+      // The planes of a leaning series are askew in the patient, so this cannot be read off the camera.
+      const [corner, right, below] = [[0, 0], [100, 0], [0, 100]].map((place) => patientPointOf(place as unknown as CellPoint)) as [Vector3, Vector3, Vector3]
+      return { ipp: corner, normal: unit(cross(minus(right, corner), minus(below, corner))) }
+    },
+    sliceThrough: (point) => (viewport instanceof BaseVolumeViewport ? sliceThrough(viewport, pointOnPlanes(volumeId(), point)) : undefined),
     range: () => viewport.getProperties()?.voiRange,
     presentation() {
       return { ...framingOf(viewport), range: view.range(), inverted: isInvertedByUser(viewport) }

@@ -1,14 +1,12 @@
 import { Enums, eventTarget, type Types } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
 import type { VoiRange } from '../headers/voi.ts'
-import { convertSlice } from '../measure/plane-slices.ts'
-import { getEnabledViewport } from './viewports.ts'
 
 type ViewportListener = {
-  /** Called before the image is drawn. The index counts from 0. */
-  readonly onImage: (index: number, imageId: ImageId) => void
-  /** Called on a rebuilt plane, whose slices are computed. The index counts from 0. */
-  readonly onReformatSlice: (index: number, total: number) => void
+  /** Called before the acquired image is drawn. */
+  readonly onImage?: (imageId: ImageId) => void
+  /** Called on a rebuilt plane when another of its slices is about to be drawn. */
+  readonly onRebuiltSlice?: () => void
   readonly onWindow: (range: VoiRange) => void
   readonly onCamera: () => void
 }
@@ -23,13 +21,8 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
     }
     element.addEventListener(type, heard, { signal: end.signal })
   }
-  follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, (detail) =>
-    listener.onImage(detail.imageIdIndex, detail.imageId),
-  )
-  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, ({ imageIndex, numberOfSlices }) => {
-    const viewport = getEnabledViewport(viewportId) as Types.IVolumeViewport
-    listener.onReformatSlice(convertSlice(viewport, imageIndex), numberOfSlices)
-  })
+  follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, ({ imageId }) => listener.onImage?.(imageId))
+  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, () => listener.onRebuiltSlice?.())
   follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow(range))
   follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)
   return () => end.abort()

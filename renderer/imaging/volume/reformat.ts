@@ -4,7 +4,6 @@ import { attachViewportTools } from '../tools/tool-groups.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
 import { keepWithinGreys } from '../stack/grey-tables.ts'
 import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
-import { shownSlice } from '../measure/plane-slices.ts'
 import type { SeriesVolume } from './series-volume.ts'
 import { untilVolumeDrawn } from './toolkit-volume.ts'
 
@@ -40,7 +39,7 @@ export const putVolumeInPlane = (viewport: Types.IVolumeViewport, volumeId: stri
   }])
 
 /** What is needed to show a plane again as it was: its slice, zoom, position and window. */
-export type ReformatView = Presentation & ReformatSlice
+export type ReformatView = Presentation & { readonly slice: number; readonly total: number }
 
 type Reformat = {
   readonly element: HTMLDivElement
@@ -52,24 +51,21 @@ type Reformat = {
   readonly onReplace: () => void
 }
 
-/** The index counts from 0. */
-export type ReformatSlice = { readonly index: number; readonly total: number }
-
-/** Shows a rebuilt plane in a cell. Answers undefined when the cell has meanwhile come to show something else. */
+/** Shows a rebuilt plane in a cell. Answers false when the cell has meanwhile come to show something else. */
 export async function showReformat(
   { element, viewportId, plane, view, onReplace }: Reformat,
   { volumeId }: SeriesVolume,
-): Promise<ReformatSlice | undefined> {
+): Promise<boolean> {
   const { range, inverted } = view ?? cellView(viewportId)?.presentation() ?? {}
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
   await putVolumeInPlane(viewport, volumeId)
   await untilVolumeDrawn(volumeId)
-  if (getEnabledViewport(viewportId) !== viewport) return undefined
+  if (getEnabledViewport(viewportId) !== viewport) return false
   const shown = cellView(viewportId)
   shown?.present(view ?? { range, inverted })
   // Correcting the tilt adds as many planes before the old ones as behind them.
-  if (view) await shown?.showSlice(view.index + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
+  if (view) await shown?.showSlice(view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
   attachViewportTools(viewportId)
-  return { index: shownSlice(viewport), total: viewport.getNumberOfSlices() }
+  return true
 }

@@ -1,7 +1,10 @@
 /** The three planes of one volume, on the page's rendering engine. */
 import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { movedTo } from '#shared/geometry/view-camera.ts'
+import { pointOfPlace, voxelCentreNear } from '#shared/geometry/volume-grid.ts'
 import {
-  attachViewportTools, cellView, disableStackViewportIfBound, followViewport, type Plane, type SeriesVolume, type VoiRange,
+  attachViewportTools, cellView, disableStackViewportIfBound, followViewport, untilDrawn, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import { aspectOf, showVolumeInPlanes } from '../../volume-window/index.ts'
 import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
@@ -14,6 +17,8 @@ export type PlanesContent = {
   readonly volume: SeriesVolume
   /** The window to begin with; without one, the toolkit chooses. */
   readonly range?: VoiRange
+  /** The point of the patient at which the user was in the main window. Without one, the planes open in the middle. */
+  readonly start?: Vector3
 }
 
 type Shown = { readonly volume: SeriesVolume; readonly elements: PlaneElements; readonly ends: readonly (() => void)[] }
@@ -39,11 +44,15 @@ function placeCameras({ cameras }: MprView, { volume: { grid }, elements }: Show
   }))
 }
 
-function firstView({ seriesInstanceUID, volume, range }: PlanesContent, elements: PlaneElements): MprView {
+function firstView({ seriesInstanceUID, volume: { grid }, range, start }: PlanesContent, elements: PlaneElements): MprView {
   for (const plane of PLANES) aspects.set(plane, aspectOf(elements[plane]))
   const ownRange = range ?? planeViewport('axial')!.getProperties()!.voiRange!
-  const cameras = forEachPlane((plane) => standardCamera(plane, volume.grid, aspectOfPlane(plane)))
-  return { seriesInstanceUID, grid: volume.grid, cameras, range: ownRange, ownRange }
+  const crossing = start && voxelCentreNear(grid, pointOfPlace(grid, start))
+  const cameras = forEachPlane((plane) => {
+    const camera = standardCamera(plane, grid, aspectOfPlane(plane))
+    return crossing ? movedTo(camera, crossing) : camera
+  })
+  return { seriesInstanceUID, grid, cameras, range: ownRange, ownRange }
 }
 
 function continued(before: MprView, { grid }: SeriesVolume): MprView {
@@ -68,7 +77,7 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   mprView.setState({ view })
   const ends = PLANES.map((plane) =>
     followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {
-      onImage() {}, onReformatSlice() {}, onWindow: setRange, onCamera: () => noteCamera(plane),
+      onWindow: setRange, onCamera: () => noteCamera(plane),
     }),
   )
   shown = { volume, elements, ends }
@@ -81,6 +90,20 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   setRange(view.range)
   placeCameras(view, shown)
   return true
+}
+
+/** The planes are set up anew after the graphics were lost. Waits for that no longer than this. */
+const PATIENCE_MS = 15_000
+
+/** Settles once all planes that can be seen are on the page. Answers false if they do not come. */
+export async function untilPlanesDrawn(): Promise<boolean> {
+  for (const end = performance.now() + PATIENCE_MS; performance.now() < end; await new Promise((resolve) => setTimeout(resolve, 100))) {
+    const elements = shown?.elements
+    const seen = elements && PLANES.filter((plane) => isSeen(elements[plane]))
+    // The planes that were drawn must still be those that are shown.
+    if (seen && (await untilDrawn(seen.map((plane) => MPR_VIEWPORT_IDS[plane]))) && shown?.elements === elements) return true
+  }
+  return false
 }
 
 /** Closes the viewports. The cameras and the window are kept for the next volume. */

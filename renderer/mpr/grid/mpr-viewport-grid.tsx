@@ -36,6 +36,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       seriesInstanceUID: session.seriesInstanceUID,
       volume,
       range: firstRange(session),
+      start: session.stackSnapshot?.point,
       onReady: () => setReady(true),
       onFailed(error) {
         console.error('The planes could not be shown:', error)

@@ -1,5 +1,6 @@
 /** Makes the picture of the three planes that is saved and printed. */
 import { COLOUR_BETWEEN_VIEWS, pictureOfViews } from '../../volume-window/index.ts'
+import { untilPlanesDrawn } from '../engine/mpr-planes.ts'
 import { is3dSeen, layoutOf, mprArrangement, type GridArea } from '../grid/layouts.ts'
 import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
 import { PLANES } from '../planes/mpr-cameras.ts'
@@ -8,10 +9,11 @@ const GAP_PX = 4
 const BLACK = '#000'
 
 /**
- * Answers undefined while there is nothing to be seen. The 3-D view is no part of the picture: while it is open, the planes
+ * Answers undefined if the planes do not come, as when the graphics are lost. The 3-D view is no part of the picture: while it is open, the planes
  * are put together as they are without it.
  */
 export async function pictureOfPlanes(): Promise<HTMLCanvasElement | undefined> {
+  if (!(await untilPlanesDrawn())) return undefined
   const grid = document.getElementById(MPR_GRID_ID)!
   const arrangement = mprArrangement.getState()
   if (!is3dSeen(arrangement)) return pictureOfViews(grid)

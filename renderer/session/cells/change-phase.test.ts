@@ -1,6 +1,7 @@
 import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { showPhase } from './change-phase.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
@@ -46,7 +47,8 @@ it('goes from phase to phase at the same slice, in the cell that was asked', () 
 
 it('stays on the image on screen when headers split its series into phases', () => {
   sendPartial(heart(false), { phase: 'bootstrap' })
-  cell().state.setState({ sliceIndex: SLICES + 5, voi: { wl: 40, ww: 80 } })
+  const shownId = idsOf(stackFramesOf(cell().listed.getState().series.instances))[SLICES + 4]
+  cell().state.setState({ imageId: shownId, voi: { wl: 40, ww: 80 } })
   sendPartial(heart(true), { isDelta: true })
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 5 })
   expect(cell().state.getState().voi).toEqual({ wl: 40, ww: 80 })

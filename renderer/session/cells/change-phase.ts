@@ -1,6 +1,6 @@
-import { getSeriesFrameCount, phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
+import { phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import type { Cell } from '../../viewer/index.ts'
+import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { putSeries } from './change-series.ts'
@@ -15,9 +15,9 @@ export function showPhase(cell: Cell, phaseIndex: number): void {
   const found = findSeries(scanSession.getState().index, target)
   if (!found || target === seriesUID) return
   runWithVolumeLeaveGate([cell], () => {
-    const slice = Math.min(state.getState().sliceIndex, getSeriesFrameCount(found.series))
+    const images = idsOf(stackFramesOf(found.series.instances))
     setActiveSlot(slot)
-    putSeries(slot, found.series.seriesInstanceUID, slice)
+    putSeries(slot, found.series.seriesInstanceUID, images[Math.min(state.getState().sliceIndex, images.length) - 1])
     reportUsage({ type: 'featureUsed', feature: 'phase' })
     reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
   })

@@ -2,6 +2,8 @@ import { answerLater, image, installHost } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import type { Presentation } from '../../imaging/index.ts'
+import { idsOf, stackFramesOf } from '../../viewer/index.ts'
+import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid } from './grid.ts'
 import { registerVolumeLeaveGate } from './volume-leave-gate.ts'
@@ -10,8 +12,9 @@ const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mir
 const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
   image('heart', time * 10 + z, { imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0], temporalPositionIdentifier: time })))
 
-function show(seriesUID: string, sliceIndex = 0) {
-  fillSlots([seriesUID], { 0: sliceIndex })
+function show(seriesUID: string, slice = 0) {
+  const row = findSeries(scanSession.getState().index, seriesUID)!.series
+  fillSlots([seriesUID], { 0: idsOf(stackFramesOf(row.instances))[slice - 1] })
   return activeCell(grid.getState())!
 }
 
@@ -40,15 +43,15 @@ it('lets nothing of a series into the next one in its slot: neither its load, no
   vexa.readFile = () => file.promise
   const head = show('head')
   const { lesions: [lesion] } = head.lesions.getState()
-  head.loader.begin({ clientWidth: 1, clientHeight: 1 } as HTMLDivElement, 0)
+  head.loader.begin({ clientWidth: 1, clientHeight: 1 } as HTMLDivElement, undefined)
   const knee = show('knee')
   const [state, load] = [knee.state.getState(), knee.loader.state.getState()]
 
   file.answer(Promise.reject(new Error('PATH_NOT_GRANTED')) as never)
   await vi.waitFor(() => expect(head.loader.state.getState().phase).toBe('error'))
-  head.showAcquiredSlice(7)
+  void head.goTo({ imageId: 'elsewhere' })
   head.tools.select('length')
-  expect(head.state.getState().sliceIndex).toBe(8)
+  expect(head.loader.state.getState().wish).toBe('elsewhere')
   expect([knee.state.getState(), knee.loader.state.getState()]).toEqual([state, load])
   expect(knee.tools.activeTool.getState()).toBe('scroll')
   // Undo and saving find a lesion by its id, so a cell that has gone must not keep one that is in use.

@@ -1,6 +1,7 @@
 /** The cells of the window, in up to four slots. What a slot shows, and how, is known by its cell alone. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import type { ImageId } from '../../imaging/index.ts'
 import { newCellLesions } from '../../lesions/index.ts'
 import { createCell, MAX_VIEWPORT_SLOTS, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
@@ -39,14 +40,14 @@ export const allCells = ({ cells }: CellGrid = grid.getState()): readonly Cell[]
 export const visibleCells = ({ cells, layoutPreset }: CellGrid = grid.getState()): readonly Cell[] =>
   cells.slice(0, visibleSlotCount(layoutPreset)).filter(isFilled)
 
-function cellFor(seriesUID: string, slot: number, sliceIndex: number, before: Cell | null): Cell | null {
+function cellFor(seriesUID: string, slot: number, imageId: ImageId | undefined, before: Cell | null): Cell | null {
   const listed = liveSeries(seriesUID)
   return listed && createCell({
     slot,
     listed,
     grid,
     isOnDisc: scanSession.getState().scanSource === 'cd',
-    sliceIndex,
+    imageId,
     before,
     whole: wholeSeries(seriesUID),
     onProgress: (progress) => noteCellProgress(seriesUID, progress),
@@ -55,15 +56,14 @@ function cellFor(seriesUID: string, slot: number, sliceIndex: number, before: Ce
 }
 
 /**
- * Puts series into slots. All changes of what the cells show go through here. `starts` has, by slot, the slice to begin with,
- * counted from 1.
+ * Puts series into slots. All changes of what the cells show go through here. `starts` has, by slot, the image to begin with.
  */
-export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, number>> = {}): void {
+export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, ImageId | undefined>> = {}): void {
   const before = grid.getState().cells
   const cells = before.map((cell, slot) => {
     const uid = series[slot]
     if (uid === cell?.seriesUID) return cell
-    return uid ? cellFor(uid, slot, starts[slot] ?? 0, cell) : null
+    return uid ? cellFor(uid, slot, starts[slot], cell) : null
   })
   if (cells.every((cell, slot) => cell === before[slot])) return
   grid.setState({ cells })

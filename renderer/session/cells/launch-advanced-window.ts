@@ -8,7 +8,7 @@ import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { windowFromRange } from '../../imaging/index.ts'
+import { cellView, windowFromRange } from '../../imaging/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { activeCell, grid } from './grid.ts'
 import { wholeSeries } from '../source/whole-series.ts'
@@ -37,12 +37,13 @@ function refusalMessage(reason: string): LocalText {
 const pinFilesOf = (session: AdvancedViewerSession | null) =>
   vexa.pinSeriesPaths(session?.instances.map(({ filePath }) => filePath) ?? [])
 
-/** Slice and window of the cell, with which the other window begins. Undefined before the cell has shown an image. */
-function snapshotOf({ seriesUID, state }: Cell): AdvancedViewerSession['stackSnapshot'] {
+/** Slice, place and window of the cell, with which the other window begins. Undefined before the cell has shown an image. */
+function snapshotOf({ seriesUID, viewportId, state }: Cell): AdvancedViewerSession['stackSnapshot'] {
   const { sliceIndex, voi: onScreen, saved, presentation } = state.getState()
   // While a saved presentation is on, `voi` is its window for one image. The user's own is in `presentation`.
   const voi = saved.shown && presentation?.range ? windowFromRange(presentation.range) : onScreen
-  return sliceIndex > 0 && voi ? { seriesInstanceUID: seriesUID, sliceIndex, voi } : undefined
+  const point = cellView(viewportId)?.patientPointInMiddle()
+  return sliceIndex > 0 && voi ? { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(point && { point }) } : undefined
 }
 
 function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {

@@ -6,11 +6,11 @@ import { grid, visibleCells } from './grid.ts'
 import { advancedWindow } from './launch-advanced-window.ts'
 
 /** Loads the first image while the page is still making the cell. If that fails, the cell finds out when it asks for the image. */
-function fetchFirstImage({ state, listed }: Cell): void {
+function fetchFirstImage({ loader, listed }: Cell): void {
   // Another window that works on the study needs the memory, and the cells are not shown until it closes.
   if (advancedWindow.getState().session) return
   // The host itself decides in which order it reads a disc.
-  if (scanSession.getState().scanSource === 'cd' || state.getState().sliceIndex > 1) return
+  if (scanSession.getState().scanSource === 'cd' || loader.state.getState().wish) return
   const first = listed.getState().series.instances.find(isDisplayableInstance)
   if (first) loadImage(imageIdsOfInstance(first)[0]!).catch(() => undefined)
 }

@@ -1,8 +1,9 @@
 /** Fills empty cells by itself: the first as soon as a series is found, the others once the scan has ended. */
 import { followSeries, getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
+import type { ImageId } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
-import type { Cell, Grid, ListedSeries } from '../../viewer/index.ts'
+import { stackFramesOf, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries } from '../source/find-series.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -103,15 +104,15 @@ function seriesOfFirstFile({ listed }: Cell, index: DicomIndex): IndexSeries | u
 
 /**
  * The headers may show that a series has several phases, which replace it in the list. Finds the phase with the image that is
- * on screen, so that the cell can go on with it. Answers also the slice of that image, counted from 1.
+ * on screen, so that the cell can go on with it. Answers also that image, if the phase has it.
  */
-function followed(cell: Cell, index: DicomIndex): { readonly uid: string | null; readonly start: number } {
+function followed(cell: Cell, index: DicomIndex): { readonly uid: string | null; readonly start?: ImageId } {
   const { seriesUID, listed, state } = cell
-  const shownFile = listed.getState().series.instances[state.getState().sliceIndex - 1]?.filePath
+  const { imageId } = state.getState()
+  const shownFile = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)?.instance.filePath
   const row = followSeries(index, seriesUID, shownFile)
-  if (!row) return { uid: seriesOfFirstFile(cell, index)?.seriesInstanceUID ?? null, start: 0 }
-  const shownIndex = row.instances.findIndex(({ filePath }) => filePath === shownFile)
-  return { uid: row.seriesInstanceUID, start: shownIndex + 1 }
+  if (!row) return { uid: seriesOfFirstFile(cell, index)?.seriesInstanceUID ?? null }
+  return { uid: row.seriesInstanceUID, ...(row.instances.some(({ filePath }) => filePath === shownFile) && { start: imageId }) }
 }
 
 /** Fills cells whenever series are found or the layout changes. Answers the function that ends it. */
@@ -121,7 +122,7 @@ export function followAutofill(): () => void {
     const { index, scanStatus, scanSource, openedPath } = session
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
     const { cells, activeSlot, layoutPreset } = grid.getState()
-    const starts: Record<number, number> = {}
+    const starts: Record<number, ImageId | undefined> = {}
     const series = cells.map((cell, slot) => {
       if (!cell) return null
       if (findSeries(index, cell.seriesUID)) return (isMistaken(cell) && seriesOfFirstFile(cell, index)?.seriesInstanceUID) || cell.seriesUID

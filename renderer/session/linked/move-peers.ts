@@ -1,76 +1,83 @@
 /** Moves the other cells when the user scrolls or picks a point in one cell. */
 import { remember } from '#shared/remember.ts'
-import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
-import { followedBy, linkedViews, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint } from '../../viewer/index.ts'
+import {
+  followedBy, isSamePicture, linkedViews, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint, type Picture, type Place,
+} from '../../viewer/index.ts'
 import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid, visibleCells } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
+import { relationsOf } from './series-relations.ts'
 import { withPlacedFrames } from './placed-frames.ts'
-import { sliceBeside, sliceThrough } from './peer-slices.ts'
 
-/** Tells the moves that the user makes in a cell from those that were made for him. Slices count from 0. */
+/** Tells the moves that the user makes in a cell from those that were made for him. */
 type Moves = {
-  /** The slice that the cell showed last. Absent at first, since the slice with which a series begins is no move. */
-  seen?: number
-  /** The slice to which another cell has sent this one. When it appears there, however late, that is no move of the user. */
-  sentTo?: number
-  /** How many such moves are still under way. The cell may show other slices until they end. */
+  /** What the cell showed last. Absent at first, since the picture with which a series begins is no move. */
+  seen?: Picture
+  /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
 /** The moves of a cell that are under way. The record lives as long as its cell. */
 const movesOf = remember((_cell: Cell): Moves => ({ underWay: 0 }))
 
-const seriesIn = ({ listed }: Cell): IndexSeries => withPlacedFrames(listed.getState().series)
+const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
 
-async function moveCell(cell: Cell, slice: number): Promise<void> {
-  if (cell.loader.state.getState().phase !== 'ready') return
-  debugLog(linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll', 'peer jump', { slot: cell.slot, slice })
+async function moveCell(cell: Cell, place: Place): Promise<void> {
+  debugLog(linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll', 'peer jump', { slot: cell.slot })
   const moves = movesOf(cell)
-  moves.sentTo = slice
-  if (cell.reformat.state.getState().plane !== null) return
   moves.underWay += 1
   try {
-    await cell.loader.showSlice(slice)
+    await cell.goTo(place)
   } finally {
     moves.underWay -= 1
+    moves.seen = cell.picture() ?? moves.seen
   }
 }
 
-/**
- * Sends the other cells to the slices that `sliceOf` finds. They need not arrive before the next move, which replaces the
- * one that is under way.
- */
-function movePeers(cell: Cell, sliceOf: (source: IndexSeries, peer: IndexSeries) => number | undefined): void {
-  const source = seriesIn(cell)
-  if (source.kind) return
-  for (const peer of visibleCells()) {
-    const series = peer === cell ? undefined : seriesIn(peer)
-    const slice = series && !series.kind ? sliceOf(source, series) : undefined
-    if (slice !== undefined) void moveCell(peer, slice)
-  }
+/** Leads the other cells. They need not arrive before the next move, which replaces the one that is under way. */
+function movePeers(cell: Cell, placeFor: (peer: Cell) => Place): void {
+  if (!showsImages(cell)) return
+  for (const peer of visibleCells()) if (peer !== cell && showsImages(peer)) void moveCell(peer, placeFor(peer))
 }
 
-const movePeersToPoint = (cell: Cell, { position }: PatientPoint) =>
-  movePeers(cell, (source, peer) => sliceThrough(source, position, peer))
+const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ point }))
+
+/** Leads the other cells to what lies beside the picture of this one. */
+function movePeersBeside(cell: Cell): void {
+  const { sliceIndex, imageId } = cell.image.getState()
+  const view = cellView(cell.viewportId)
+  const plane = view?.plane()
+  const seriesIn = ({ listed }: Cell) => withPlacedFrames(listed.getState().series)
+  movePeers(cell, (peer) => {
+    // While a point is marked, images that cross this one stay with it. The slices of a rebuilt plane have no number in other series.
+    const byNumber = imageId !== undefined && !(linkedViews.getState().cursor && relationsOf(seriesIn(cell), seriesIn(peer)).length > 0)
+    return { beside: plane && { ...plane, frameOfReference: view?.frameOfReference() }, number: byNumber ? sliceIndex : undefined }
+  })
+}
+
+const isOnSamePlane = (a: Picture, b: Picture) => ('plane' in a ? a.plane : undefined) === ('plane' in b ? b.plane : undefined)
 
 /** Call when the state of a cell has changed. If the user has gone to another slice, the other cells follow. */
 function noteSlice(cell: Cell): void {
-  const { sliceIndex, sliceTotal } = cell.state.getState()
   const { activeSlot, isExporting } = grid.getState()
+  const shown = cell.picture()
   // While cine plays the other cells stay, and then they follow to the slice at which it stops.
-  if (sliceIndex === 0 || sliceTotal === 0 || isExporting || cell.cine.state.getState().playing) return
+  if (!shown || isExporting || cell.cine.state.getState().playing) return
   const moves = movesOf(cell)
-  const [slice, before] = [sliceIndex - 1, moves.seen]
-  moves.seen = slice
-  if (before === undefined || before === slice || moves.underWay > 0 || moves.sentTo === slice) return
-  moves.sentTo = undefined
+  const before = moves.seen
+  if (moves.underWay > 0 || isSamePicture(before, shown)) return
+  moves.seen = shown
   const views = linkedViews.getState()
+  if (!before || !isOnSamePlane(before, shown)) {
+    // A cell that begins to show a series or a plane shows the point that is marked, unless the user has asked for an image.
+    if (views.cursor && views.point && !cell.loader.state.getState().wish) void moveCell(cell, { point: views.point })
+    return
+  }
   const followed = followedBy(views, cell.slot === activeSlot)
-  if (followed === 'slice') movePeers(cell, (source, peer) => sliceBeside(source, slice, peer))
+  if (followed === 'slice') movePeersBeside(cell)
   else if (followed === 'point') movePeersToPoint(cell, views.point!)
 }
 

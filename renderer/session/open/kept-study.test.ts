@@ -1,6 +1,7 @@
 import { image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { expect, it, vi } from 'vitest'
 import type { OpenStudy } from '#shared/windows/window-records.ts'
+import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
 import { grid } from '../cells/grid.ts'
 import { followScan } from '../source/scan-session.ts'
@@ -12,6 +13,7 @@ const study: OpenStudy = {
   layoutPreset: '2x1',
   activeSlot: 1,
   series: ['3', '1', null, null],
+  images: [{ sopInstanceUID: '3.2', frame: 1 }, null, null, null],
 }
 
 it('opens again all that was open, as it stood, and keeps it only once the page has stood for a while', async () => {
@@ -22,11 +24,13 @@ it('opens again all that was open, as it stood, and keeps it only once the page 
   await settle()
   expect(scans.map(({ path }) => path)).toEqual(['/a,/b'])
   sendPartial([image('1'), image('2', 1), image('2', 2)])
-  sendPartial([image('3')], { isDelta: true })
+  sendPartial([image('3'), image('3', 2)], { isDelta: true })
   scans[0]!.answer()
   await settle()
   const { layoutPreset, activeSlot, cells } = grid.getState()
   expect({ layoutPreset, activeSlot, series: cells.map((cell) => cell?.seriesUID ?? null) }).toEqual({ layoutPreset: '2x1', activeSlot: 1, series: study.series })
+  const [first] = cells
+  expect(idsOf(stackFramesOf(first!.listed.getState().series.instances)).indexOf(first!.loader.state.getState().wish!)).toBe(1)
   expect(keepStudy).not.toHaveBeenCalled()
   goHome()
   expect(keepStudy).toHaveBeenLastCalledWith(null)

@@ -1,6 +1,11 @@
 /** Tells the host what this window has open. If the page fails, the next page asks for it and opens the study again. */
+import type { FrameReference } from '#shared/dicom/object-records.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { OpenStudy } from '#shared/windows/window-records.ts'
+import { frameIndexOf, imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
+import { stackFramesOf, type Cell } from '../../viewer/index.ts'
+import { followCells } from '../cells/follow-cells.ts'
 import { applyLayoutPreset, fillSlots, grid, setActiveSlot } from '../cells/grid.ts'
 import { advancedWindow } from '../cells/launch-advanced-window.ts'
 import { findSeries } from '../source/find-series.ts'
@@ -15,13 +20,26 @@ import { openSources } from './open-sources.ts'
  */
 const STANDS_AFTER_MS = 60_000
 
+/** A slice is noted once the user has stopped scrolling for this long. */
+const AT_REST_MS = 500
+
 /** The epoch in which a study was opened again that is not kept yet. */
 let epochOnTrial: number | undefined
+
+/** The image at which the user is in this cell. The next page has other ids for its images, so it is named as in its file. */
+function imageIn(cell: Cell | null): FrameReference | null {
+  const { imageId, sliceIndex } = cell?.state.getState() ?? {}
+  if (!cell || !imageId || sliceIndex === 1) return null
+  const found = stackFramesOf(cell.listed.getState().series.instances).find((frame) => frame.imageId === imageId)
+  const sopInstanceUID = found?.instance.sopInstanceUID
+  return sopInstanceUID ? { sopInstanceUID, frame: frameIndexOf(imageId) + 1 } : null
+}
 
 function studyNow(): OpenStudy | null {
   const { openedSources: sources } = scanSession.getState()
   const { layoutPreset, activeSlot, cells } = grid.getState()
-  return sources.length > 0 ? { sources, layoutPreset, activeSlot, series: cells.map((cell) => cell?.seriesUID ?? null) } : null
+  if (sources.length === 0) return null
+  return { sources, layoutPreset, activeSlot, series: cells.map((cell) => cell?.seriesUID ?? null), images: cells.map(imageIn) }
 }
 
 function tellHost(): void {
@@ -34,8 +52,15 @@ export function followOpenStudy(): () => void {
     epochOnTrial = undefined
     tellHost()
   }, STANDS_AFTER_MS)
+  let resting: ReturnType<typeof setTimeout> | undefined
+  const tellAtRest = () => {
+    clearTimeout(resting)
+    resting = setTimeout(tellHost, AT_REST_MS)
+  }
   return endAll([
     () => clearTimeout(timer),
+    () => clearTimeout(resting),
+    followCells((cell) => cell.state.subscribe((now, before) => now.imageId !== before.imageId && tellAtRest())),
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && tellHost()),
     grid.subscribe((now, before) => {
       if (now.cells !== before.cells || now.layoutPreset !== before.layoutPreset || now.activeSlot !== before.activeSlot) tellHost()
@@ -43,8 +68,13 @@ export function followOpenStudy(): () => void {
   ])
 }
 
+function findImage(instances: readonly InstanceRecord[] = [], image: FrameReference | null | undefined): ImageId | undefined {
+  const found = image && instances.find(({ sopInstanceUID }) => sopInstanceUID === image.sopInstanceUID)
+  return found ? imageIdsOfInstance(found)[image.frame - 1] : undefined
+}
+
 /** Puts the series into the cells where they were, as soon as all are listed. Stops if the user does something else first. */
-function arrange({ layoutPreset, activeSlot, series }: OpenStudy, epoch: number): void {
+function arrange({ layoutPreset, activeSlot, series, images }: OpenStudy, epoch: number): void {
   const end = scanSession.subscribe(({ epoch: now, index, scanStatus, isTouched }) => {
     if (now > epoch || isTouched || scanStatus === 'error') return end()
     if (!index) return
@@ -53,7 +83,11 @@ function arrange({ layoutPreset, activeSlot, series }: OpenStudy, epoch: number)
     if (scanStatus === 'scanning' && !series.every((uid) => uid === null || isListed(uid))) return
     end()
     setActiveSlot(activeSlot)
-    fillSlots(grid.getState().cells.map((cell, slot) => (isListed(series[slot]) ? series[slot]! : (cell?.seriesUID ?? null))))
+    const cells = grid.getState().cells.map((cell, slot) => (isListed(series[slot]) ? series[slot]! : (cell?.seriesUID ?? null)))
+    const starts = cells.map((uid, slot) => (uid === series[slot] ? findImage(findSeries(index, uid)?.series.instances, images[slot]) : undefined))
+    fillSlots(cells, Object.fromEntries(starts.entries()))
+    // The first series may have come into its cell by itself.
+    for (const [slot, imageId] of starts.entries()) if (imageId) void grid.getState().cells[slot]?.goTo({ imageId })
     // Without this, another series might be chosen for the first cell at the end of the scan.
     scanSessionApi.noteTouch()
   })

@@ -13,13 +13,13 @@ const [study] = buildDicomIndex([
 const one = (sopInstanceUID: string, frame = 1) => ({ sopInstanceUID, frame })
 
 it('finds images by the frames before them, each once, and lists those that are not there last', () => {
-  const { images, slicesBySeries } = resolveKeyImages(study!.series, [
+  const { images, imageIdsBySeries } = resolveKeyImages(study!.series, [
     { label: 'First', images: [one('gone'), one('1.3'), one('1.1')] },
     { label: 'Second', images: [one('1.3'), one('1.2', 4), one('2.1'), one('1.2', 6)] },
   ])
-  expect(images.map(({ key, label, slice }) => [key, label, slice?.sliceIndex0])).toEqual([
-    ['1.3 1', 'First', 6], ['1.1 1', 'First', 0], ['1.2 4', 'Second', 4],
+  expect(images.map(({ key, label, place }) => [key, label, place?.slice])).toEqual([
+    ['1.3 1', 'First', 7], ['1.1 1', 'First', 1], ['1.2 4', 'Second', 5],
     ['gone 1', 'First', undefined], ['2.1 1', 'Second', undefined], ['1.2 6', 'Second', undefined],
   ])
-  expect([...slicesBySeries]).toEqual([['1', new Set([6, 0, 4])]])
+  expect([...imageIdsBySeries].map(([series, ids]) => [series, ids.size])).toEqual([['1', 3]])
 })

@@ -2,12 +2,16 @@
 import { useCallback } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { FrameReference } from '#shared/dicom/object-records.ts'
 import type { IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
+import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { changeSlotSeries } from '../cells/change-series.ts'
-import { activeCell, grid } from '../cells/grid.ts'
+import { grid } from '../cells/grid.ts'
+import { showNotice } from '../source/window-messages.ts'
 import { followAttachments } from './study-attachments.ts'
 
 const KEY_OBJECT_FILE_CAP = 32
@@ -15,19 +19,26 @@ const KEY_IMAGE_REF_CAP = 500
 
 type KeyObjectFileRefs = { readonly label: string; readonly images: readonly FrameReference[] }
 
+type KeyImagePlace = {
+  readonly series: IndexSeries
+  readonly imageId: ImageId
+  /** The number that the image has in the series now, counted from 1. */
+  readonly slice: number
+}
+
 export type KeyImage = {
   /** Identifies the image within its study. */
   readonly key: string
   /** The title of the first list that names the image. */
   readonly label: string
-  /** The slice that shows the image. Absent if the image was not found. */
-  readonly slice?: { readonly series: IndexSeries; readonly sliceIndex0: number }
+  /** Where the study has the image. Absent if it was not found. */
+  readonly place?: KeyImagePlace
 }
 
 export type KeyImages = {
   readonly images: readonly KeyImage[]
-  /** The slices with key images, counted from 0, by the UID of their series in the study list. */
-  readonly slicesBySeries: ReadonlyMap<string, ReadonlySet<number>>
+  /** The key images by the UID of their series in the study list. */
+  readonly imageIdsBySeries: ReadonlyMap<string, ReadonlySet<ImageId>>
 }
 
 const keyObjects = createStore<ReadonlyMap<string, readonly KeyObjectFileRefs[]>>(() => new Map())
@@ -45,47 +56,45 @@ export function followKeyObjects(): () => void {
   })
 }
 
-/** Answers a function that finds the slice on which the series shows a certain frame of an image. */
-function slicesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImage['slice'] {
-  const rows = new Map<string, { readonly series: IndexSeries; readonly start: number; readonly frames: number }>()
+/** Answers a function that finds a certain frame of an image in the series. */
+function placesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImagePlace | undefined {
+  const rows = new Map<string, { readonly series: IndexSeries; readonly instance: InstanceRecord }>()
   for (const row of series) {
     if (row.kind) continue
-    let start = 0
     for (const instance of pickDisplayableInstances(row.instances)) {
       const uid = instance.sopInstanceUID?.trim()
-      const frames = getInstanceFrameCount(instance)
-      if (uid && !rows.has(uid)) rows.set(uid, { series: row, start, frames })
-      start += frames
+      if (uid && !rows.has(uid)) rows.set(uid, { series: row, instance })
     }
   }
   return ({ sopInstanceUID, frame }) => {
     const found = rows.get(sopInstanceUID)
-    return found && frame >= 1 && frame <= found.frames ? { series: found.series, sliceIndex0: found.start + frame - 1 } : undefined
+    const imageId = found && imageIdsOfInstance(found.instance)[frame - 1]
+    return imageId ? { series: found.series, imageId, slice: idsOf(stackFramesOf(found.series.instances)).indexOf(imageId) + 1 } : undefined
   }
 }
 
 export function resolveKeyImages(series: readonly IndexSeries[], files: readonly KeyObjectFileRefs[]): KeyImages {
-  const sliceOf = slicesIn(series)
+  const placeOf = placesIn(series)
   const images = new Map<string, KeyImage>()
-  const slicesBySeries = new Map<string, Set<number>>()
+  const imageIdsBySeries = new Map<string, Set<ImageId>>()
   for (const { label, images: named } of files) {
     for (const image of named) {
       const key = `${image.sopInstanceUID} ${image.frame}`
       if (images.size === KEY_IMAGE_REF_CAP) break
       if (images.has(key)) continue
-      const slice = sliceOf(image)
-      images.set(key, { key, label, slice })
-      if (!slice) continue
-      const row = slice.series.seriesInstanceUID
-      slicesBySeries.set(row, (slicesBySeries.get(row) ?? new Set()).add(slice.sliceIndex0))
+      const place = placeOf(image)
+      images.set(key, { key, label, place })
+      if (!place) continue
+      const row = place.series.seriesInstanceUID
+      imageIdsBySeries.set(row, (imageIdsBySeries.get(row) ?? new Set()).add(place.imageId))
     }
   }
   // Images that the study does not have are listed last.
   const found = [...images.values()]
-  return { images: [...found.filter(({ slice }) => slice), ...found.filter(({ slice }) => !slice)], slicesBySeries }
+  return { images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], imageIdsBySeries }
 }
 
-const NONE: KeyImages = { images: [], slicesBySeries: new Map() }
+const NONE: KeyImages = { images: [], imageIdsBySeries: new Map() }
 
 const resolved = new WeakMap<IndexStudy, { readonly files: readonly KeyObjectFileRefs[]; readonly found: KeyImages }>()
 
@@ -105,10 +114,15 @@ export function useKeyImages(): (study: IndexStudy) => KeyImages {
   return useCallback((study) => keyImagesOf(study, files.get(study.studyInstanceUID)), [files])
 }
 
-export function jumpToKeyImage({ series, sliceIndex0 }: NonNullable<KeyImage['slice']>): void {
+export function jumpToKeyImage({ series, imageId, slice }: KeyImagePlace): void {
   reportUsage({ type: 'featureUsed', feature: 'key_images' })
   reportUsage({ type: 'featureResult', feature: 'key_images', result: 'ok' })
-  const cell = activeCell(grid.getState())
-  if (cell?.seriesUID === series.seriesInstanceUID) cell.showAcquiredSlice(sliceIndex0)
-  else changeSlotSeries(grid.getState().activeSlot, series.seriesInstanceUID, sliceIndex0 + 1)
+  const lead = async (cell: Cell) => {
+    const isShown = await cell.goTo({ imageId })
+    if (!isShown && cell.loader.state.getState().broken.has(imageId)) showNotice((t) => t('keyImages.unreadable', { n: slice }))
+  }
+  const { activeSlot, cells } = grid.getState()
+  const cell = cells[activeSlot]
+  if (cell?.seriesUID === series.seriesInstanceUID) void lead(cell)
+  else changeSlotSeries(activeSlot, series.seriesInstanceUID, imageId, (changed) => void lead(changed))
 }

@@ -19,7 +19,7 @@ import { createStillPicture } from './still-picture.ts'
 type CellImages = {
   readonly loader: SeriesLoader
   readonly reformat: CellReformat
-  /** Loads the series into the cell's element, beginning with the slice in the cell's state. */
+  /** Loads the series into the cell's element. It begins where the cell was led or, failing that, where the user was. */
   begin(): void
   /** Must be called before the element is first painted. Answers a function to call when the element is removed. */
   takeOver(element: HTMLElement): () => void
@@ -62,7 +62,7 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
       }
       onOpened()
     },
-    onPosition: notes.slice,
+    onPosition: notes.image,
     onGivenUp() {
       state.setState({ rebuilt: null })
       still.drop()
@@ -74,7 +74,9 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
     if (!host) return
     still.hold(host)
     reformat.end()
-    loader.begin(host, Math.max(0, state.getState().sliceIndex - 1))
+    const { sliceIndex, imageId } = state.getState()
+    // Whoever is at the first slice stays there, also if the scan has found images before it.
+    loader.begin(host, sliceIndex > 1 ? imageId : undefined)
   }
 
   const reformat = createCellReformat({
@@ -85,9 +87,9 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
     instances,
     showOwnImages: begin,
     onReplace: still.hold,
-    onShown(position) {
+    onShown() {
       void still.letGo()
-      notes.rebuiltSlice(position)
+      notes.rebuiltSlice()
       const range = cellView(viewportId)?.range()
       if (range) notes.window(range)
       onNewTools()

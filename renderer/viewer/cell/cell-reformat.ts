@@ -3,7 +3,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import {
   cellView, loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
-  type ReformatSlice, type SeriesVolume,
+  type SeriesVolume,
 } from '../../imaging/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
 import type { Live } from '../state/live.ts'
@@ -26,7 +26,7 @@ export type CellReformat = {
   readonly state: StoreApi<ReformatState>
   /** Shows this plane, or with null the acquired images. */
   show(plane: Plane | null): void
-  /** Returns to the acquired images, at the slice in the cell's state. */
+  /** Returns to the acquired images, also from a plane that is still being made. */
   leave(): void
   /** Call when slice, zoom or window of the plane on screen have changed, so that it can come back as it was left. */
   noteView(): void
@@ -55,7 +55,7 @@ export function createCellReformat(cell: {
   showOwnImages(): void
   /** Called just before the element loses its picture. */
   onReplace(element: HTMLElement): void
-  onShown(slice: ReformatSlice): void
+  onShown(): void
 }): CellReformat {
   const { viewportId, seriesUID } = cell
   const choiceNow = () => cell.state.getState().planeChoice
@@ -85,12 +85,11 @@ export function createCellReformat(cell: {
         cell.onReplace(element)
         isUnfinished = true
       }
-      const slice = await showReformat({ element, viewportId, plane, view, onReplace }, volume)
-      if (signal.aborted || !slice) return
+      if (!(await showReformat({ element, viewportId, plane, view, onReplace }, volume)) || signal.aborted) return
       isUnfinished = false
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
       state.setState({ plane, loading: false, volume })
-      cell.onShown(slice)
+      cell.onShown()
       // The user may have changed his mind about correcting the tilt while the plane was being made.
       followChoice()
     } catch (error) {
@@ -129,7 +128,7 @@ export function createCellReformat(cell: {
       const cellNow = cellView(viewportId)
       if (!choice || choice.plane !== plane || !volume || !cellNow?.isRebuilt) return
       const { shown, total } = cellNow.slice()
-      choose({ ...choice, view: { ...cellNow.presentation(), index: shown, total } })
+      choose({ ...choice, view: { ...cellNow.presentation(), slice: shown, total } })
     },
     end() {
       switching?.abort()

@@ -13,6 +13,7 @@ import type { LoadingCell } from '../loading/load-steps.ts'
 import { readFrame } from '../loading/read-frame.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { spokesmenOf } from '../loading/spokesmen.ts'
+import { idsOf, stackFramesOf } from '../loading/stack-frames.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid-layout.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
@@ -20,9 +21,9 @@ import type { Live } from '../state/live.ts'
 import { overlayPreferences } from '../state/overlay-preferences.ts'
 import { createCellImages } from './cell-images.ts'
 import { createCellLook, type CellLook } from './cell-look.ts'
+import { createCellPlaces, type CellPlaces } from './cell-places.ts'
 import type { CellReformat } from './cell-reformat.ts'
 import { createCellSaved } from './cell-saved.ts'
-import { createCellSlices, type CellSlices } from './cell-slices.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import { followElement } from './follow-element.ts'
 import { createImageNotes } from './image-notes.ts'
@@ -31,7 +32,7 @@ import { createImageNotes } from './image-notes.ts'
  * A cell is made when a series is put into a slot, and is replaced as a whole when another series comes. So a late load, or a
  * mouse that is still dragging, can never change the next series. The element of a cell may come and go meanwhile.
  */
-export type Cell = CellSlices & {
+export type Cell = CellPlaces & {
   /** A number that no other cell of the window has, or ever had. */
   readonly id: number
   readonly slot: number
@@ -60,8 +61,8 @@ export type Cell = CellSlices & {
 }
 
 type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 'isOnDisc' | 'onProgress'> & {
-  /** The slice to begin with, counted from 1. With 0 it is the first. */
-  readonly sliceIndex: number
+  /** The image to begin with. Without one it is the first. */
+  readonly imageId?: ImageId
   /** The cell that was in the slot until now. */
   readonly before: Cell | null
   /** Settles once the scan can add no more images to the series. */
@@ -72,12 +73,14 @@ type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 
 
 let lastId = 0
 
-export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, whole, onProgress, onShown }: CellBeginning): Cell {
+export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whole, onProgress, onShown }: CellBeginning): Cell {
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
   // The phases of a series share everything but their images, so that the user can zoom in on a heart and watch it beat.
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
-  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), sliceIndex }))
+  const imageIds = () => idsOf(stackFramesOf(listed.getState().series.instances))
+  const sliceIndex = imageId ? imageIds().indexOf(imageId) + 1 : 0
+  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)
   const tools = createCellTools(viewportId, phaseBefore?.tools)
   let isGrowing = true
@@ -96,18 +99,18 @@ export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, w
     const imageId = isReady() ? stackView(viewportId)?.imageId() : undefined
     if (imageId) look.noteImage(imageId)
   })
-  const notes = createImageNotes(viewportId, state, () => loader.state.getState().frames.length)
+  const notes = createImageNotes(viewportId, state, () => idsOf(loader.state.getState().frames))
   const isReady = () => loader.state.getState().phase === 'ready'
   const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)
 
   function tellDiscFocus(): void {
-    const shown = stackView(viewportId)?.slice().shown
-    if (isOnDisc && shown !== undefined) void vexa.setCdFocus(seriesUID, shown)
+    const view = stackView(viewportId)
+    if (isOnDisc && view) void vexa.setCdFocus(seriesUID, view.slice().shown - 1)
   }
   const suggestRate = (imageId: ImageId) => cine.suggestRate(cineFpsOf(headerOfImage(imageId)))
   function noteUserMoved(): void {
-    notes.slice()
-    const frame = loader.state.getState().frames[state.getState().sliceIndex - 1]
+    notes.image()
+    const frame = loader.state.getState().frames.find(({ imageId: each }) => each === state.getState().imageId)
     if (frame && isFilm(frame.instance)) suggestRate(frame.imageId)
     tellDiscFocus()
     loader.noteMoved()
@@ -148,11 +151,12 @@ export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, w
     showsOwnImages: () => !reformat.state.getState().loading && reformat.state.getState().plane === null,
   })
 
-  const { clip, ...slices } = createCellSlices({ viewportId, state, element, loader, reformat })
+  const { clip, ...places } = createCellPlaces({ viewportId, element, loader, look, reformat })
   const cine = createCine(clip, () => {
     if (stackView(viewportId)) noteUserMoved()
   })
 
+  if (imageId) void loader.showImage(imageId)
   const cell: Cell = {
     id: ++lastId,
     slot,
@@ -173,7 +177,7 @@ export function createCell({ slot, listed, grid, isOnDisc, sliceIndex, before, w
     tools,
     reformat,
     cine,
-    ...slices,
+    ...places,
     tryAgain() {
       const { phase, broken } = loader.state.getState()
       if (phase === 'error' || broken.size > 0) begin()

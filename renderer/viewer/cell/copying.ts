@@ -1,11 +1,15 @@
 /** Lets cells copy their pictures. The export draws these, and since the viewer may not import it, it registers itself here. */
+import type { Picture } from '../state/place.ts'
 import type { Cell } from './cell.ts'
 
 type Copying = {
   /** Copies the image of the active cell, and tells the user whether it worked. */
   copyImage(): Promise<void>
-  /** Copies the cell as it is on screen, with measurements but without the patient's data. Answers whether it worked. */
-  copyPicture(cell: Cell): Promise<boolean>
+  /**
+   * Copies the cell as it is on screen, with measurements but without the patient's data. Answers false if that fails, or if the
+   * cell shows another picture than the one that is wanted.
+   */
+  copyPicture(cell: Cell, wanted?: Picture): Promise<boolean>
 }
 
 let provided: Copying | undefined
@@ -15,4 +19,4 @@ export function provideCopying(copying: Copying): void {
 }
 
 export const copyImage = async (): Promise<void> => provided?.copyImage()
-export const copyPicture = async (cell: Cell): Promise<boolean> => (await provided?.copyPicture(cell)) ?? false
+export const copyPicture = async (cell: Cell, wanted?: Picture): Promise<boolean> => (await provided?.copyPicture(cell, wanted)) ?? false

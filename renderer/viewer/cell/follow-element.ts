@@ -43,16 +43,16 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
   fitLayout(grid.getState())
   return endAll([
     followViewport(element, viewportId, {
-      onImage(_index, imageId) {
+      onImage(imageId) {
         // Before the first image is ready, only the loader changes images.
         if (!isReady()) return
         saved.update()
         look.noteImage(imageId)
         // While cine plays, only the slice number changes. All else waits for the slice at which it stops.
-        if (cine.state.getState().playing) notes.slice()
+        if (cine.state.getState().playing) notes.image()
         else cell.noteUserMoved()
       },
-      onReformatSlice: (index, total) => notes.rebuiltSlice({ index, total }),
+      onRebuiltSlice: () => !reformat.isUnfinished() && notes.rebuiltSlice(),
       onWindow(range) {
         if (!isReady()) return
         if (!reformat.isUnfinished()) notes.window(range)

@@ -1,29 +1,32 @@
 import type { StoreApi } from 'zustand/vanilla'
-import { stackView, windowFromRange, type VoiRange } from '../../imaging/index.ts'
+import { cellView, stackView, windowFromRange, type ImageId, type VoiRange } from '../../imaging/index.ts'
 import type { CellState } from '../state/cell-state.ts'
 import { readSliceInfo } from '../state/slice-info.ts'
-import type { StackPosition } from '../cine/cine-player.ts'
 
 export type ImageNotes = {
-  /** Notes which acquired image is on screen. If an index is given, it is that of a slice whose image is still being loaded. */
-  slice(index?: number): void
+  /** Notes which acquired image is on screen. If another one is named, it is still being loaded, and its number is shown already. */
+  image(coming?: ImageId): void
   /** Notes which slice of a rebuilt plane is on screen. */
-  rebuiltSlice(position: StackPosition): void
+  rebuiltSlice(): void
   window(range: VoiRange): void
 }
 
-/** Writes into the cell's state what its viewport shows. */
-export function createImageNotes(viewportId: string, state: StoreApi<CellState>, sliceTotal: () => number): ImageNotes {
+/** Writes into the cell's state what its viewport shows. `imageIds` answers the images of the series in their order. */
+export function createImageNotes(viewportId: string, state: StoreApi<CellState>, imageIds: () => readonly ImageId[]): ImageNotes {
   return {
-    slice(index) {
+    image(coming) {
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
-      state.setState({ sliceIndex: (index ?? view.slice().shown) + 1, sliceTotal: sliceTotal(), sliceInfo: readSliceInfo(imageId) })
+      const sliceIndex = coming ? imageIds().indexOf(coming) + 1 : view.slice().shown
+      state.setState({ imageId, sliceIndex, sliceTotal: imageIds().length, sliceInfo: readSliceInfo(imageId) })
     },
-    rebuiltSlice({ index, total }) {
+    rebuiltSlice() {
+      const view = cellView(viewportId)
+      if (!view?.isRebuilt) return
       const { rebuilt, voi } = state.getState()
-      state.setState({ rebuilt: { ...rebuilt, sliceIndex: index + 1, sliceTotal: total, sliceInfo: {}, voi } })
+      const { shown, total } = view.slice()
+      state.setState({ rebuilt: { ...rebuilt, sliceIndex: shown, sliceTotal: total, sliceInfo: {}, voi } })
     },
     window(range) {
       const voi = windowFromRange(range)

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { cellView, followPictures, mayShareSpace } from '../../imaging/index.ts'
+import { cellView, followPictures } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { linkedViews } from './linked-views.ts'
@@ -13,7 +13,7 @@ const GAP_RADIUS = 12
 
 type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
 
-/** Marks the picked point with a cross in all cells. In the active cell the user picks it by pressing and dragging. */
+/** Marks the picked point with a cross in all cells whose slice holds it. In the active cell the user picks it by pressing and dragging. */
 export function CursorLayer(props: CursorProps) {
   const isActive = useIsActive(props.cell)
   const isOn = useStore(linkedViews, ({ cursor }) => cursor)
@@ -42,8 +42,7 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
     const draw = () => {
       const { point } = linkedViews.getState()
       const view = cellView(cell.viewportId)
-      const isHere = point && mayShareSpace(point.frameOfReference, view?.frameOfReference())
-      const place = isHere ? view?.placeOf(point.position) : undefined
+      const place = point && cell.holds(point) ? view?.placeOf(point.position) : undefined
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
     }
     draw()

@@ -1,12 +1,6 @@
 /** How cells that are side by side follow each other. */
 import { createStore } from 'zustand/vanilla'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
-
-export type PatientPoint = {
-  readonly position: Vector3
-  /** The UID of the space in which the position is measured. Absent if the file names none. */
-  readonly frameOfReference?: string
-}
+import type { PatientPoint } from '../state/place.ts'
 
 export type LinkedViews = {
   /** Whether scrolling in one cell scrolls the others. */

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { clipLine, type Line } from '#shared/geometry/clip-line.ts'
 import { crossingOf } from '#shared/geometry/planes.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
-import { cellView, followPictures, frameOfReferenceOf, mayShareSpace, placedPlaneOf, viewportIdForSlot } from '../../imaging/index.ts'
+import { cellView, followPictures, mayShareSpace, viewportIdForSlot } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { linkedViews } from './linked-views.ts'
@@ -27,10 +27,9 @@ export function ReferenceLineLayer({ cell: { slot, viewportId, grid } }: { reado
 }
 
 function lineIn(layer: SVGSVGElement, { viewportId, activeViewportId }: ReferenceLineProps): Line | undefined {
-  const view = cellView(viewportId)
-  const [here, there] = [view, cellView(activeViewportId)].map((each) => each?.imageId())
-  if (!view || !here || !there || !mayShareSpace(frameOfReferenceOf(here), frameOfReferenceOf(there))) return undefined
-  const [plane, cutting] = [here, there].map(placedPlaneOf)
+  const [view, other] = [cellView(viewportId), cellView(activeViewportId)]
+  if (!view || !other || !mayShareSpace(view.frameOfReference(), other.frameOfReference())) return undefined
+  const [plane, cutting] = [view.plane(), other.plane()]
   const crossing = plane && cutting && crossingOf(cutting, plane)
   if (!crossing) return undefined
   const { point, direction } = crossing

@@ -45,7 +45,7 @@ export function fillStack({ viewportId, load, read, onProgress }: Filling): Stac
   return createStackPrefetch<ImageId>({
     plan() {
       const items = idsOf(load().frames)
-      const focus = stackView(viewportId)?.slice().aimed ?? 0
+      const focus = (stackView(viewportId)?.slice().aimed ?? 1) - 1
       // All cells share the memory for decoded images, so each may only use its part.
       const room = imagesThatFit(items[focus] ?? '') / MAX_VIEWPORT_SLOTS
       return { items, focus, reach: Math.floor(room / 2), concurrency: LOADS_AT_ONCE }

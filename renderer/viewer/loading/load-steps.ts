@@ -29,8 +29,8 @@ export type LoadingCell = {
   onRead(imageId: ImageId): Promise<void>
   /** Called when the viewport has the first image and is about to draw it. */
   onOpened(): void
-  /** Called when the number of the slice has changed. If a slice is named, its image is still being loaded. */
-  onPosition(slice?: number): void
+  /** Called when the number of the slice has changed. If an image is named, it is still being loaded. */
+  onPosition(coming?: ImageId): void
   /** The progress is counted in files, and null once loading has ended. */
   onProgress(progress: SeriesLoadProgress | null): void
   /** Called when nothing is left to load. */
@@ -141,10 +141,10 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
         case 'replaceImages':
           return replaceStackImages(viewportId, idsOf(load().frames))
         case 'show':
-          await stackView(viewportId)?.showSlice(step.slice)
+          await stackView(viewportId)?.showImage(step.imageId)
           return cell.onPosition()
         case 'tellPosition':
-          return cell.onPosition(step.slice)
+          return cell.onPosition(step.imageId)
         case 'fill':
           filling ??= startFilling(number)
           return filling.run()

@@ -14,8 +14,8 @@ const refused: FrameOutcome = { ok: false, lost: 'refused', error: 'refused' }
 function told(step: LoadStep): string {
   if (step.do === 'read') return `read ${step.frame.imageId}${step.isPatient ? '' : ' once'}`
   if (step.do === 'open') return `open ${step.frame.imageId}`
-  if (step.do === 'tellPosition') return `tell ${step.slice ?? 'position'}`
-  return step.do === 'show' ? `show ${step.slice}` : step.do
+  if (step.do === 'tellPosition') return `tell ${step.imageId ?? 'position'}`
+  return step.do === 'show' ? `show ${step.imageId}` : step.do
 }
 
 /** A cell that loads nothing. It answers to each event what there would be to do. */
@@ -31,27 +31,27 @@ function startCell() {
     state: () => load,
     number,
     happens,
-    begin: (names: string, slice = 0) => happens({ type: 'begin', frames: framesOf(names), slice }),
+    begin: (names: string, imageId?: string) => happens({ type: 'begin', frames: framesOf(names), imageId }),
     prepared: (of = number()) => happens({ type: 'prepared', number: of }),
     read: (name: string, outcome: FrameOutcome = { ok: true }, of = number()) => happens({ type: 'read', number: of, frame: frame(name), outcome }),
     opened: (of = number()) => happens({ type: 'opened', number: of }),
-    changed: (names: string, aimed?: number) => happens({ type: 'changed', frames: framesOf(names), aimed }),
+    changed: (names: string, aimed?: string) => happens({ type: 'changed', frames: framesOf(names), aimed }),
   }
 }
 
-function startReady(names: string, slice = 0) {
+function startReady(names: string, imageId?: string) {
   const cell = startCell()
-  cell.begin(names, slice)
+  cell.begin(names, imageId)
   cell.opened()
   return cell
 }
 
 it('goes from the slice asked for to the rest of the series', () => {
   const cell = startCell()
-  expect([cell.begin('a b c', 1), cell.prepared(), cell.read('b'), cell.opened()]).toEqual([
-    ['prepare'], ['read b'], ['open b'], ['welcome', 'tell 1', 'show 1', 'fill'],
+  expect([cell.begin('a b c', 'b'), cell.prepared(), cell.read('b'), cell.opened()]).toEqual([
+    ['prepare'], ['read b'], ['open b'], ['welcome', 'tell b', 'show b', 'fill'],
   ])
-  expect(cell.state()).toMatchObject({ phase: 'ready', wish: undefined })
+  expect(cell.state().phase).toBe('ready')
 })
 
 it('begins with the first image that can be shown, however many before it cannot', () => {
@@ -60,9 +60,9 @@ it('begins with the first image that can be shown, however many before it cannot
   cell.prepared()
   expect(cell.read('a1', { ...damaged, lost: 'file' })).toEqual(['read b'])
   expect(['b', 'c', 'd'].map((name) => cell.read(name, damaged))).toEqual([['read c'], ['read d'], ['read e']])
-  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'tell 5', 'show 5', 'fill']])
+  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'tell e', 'show e', 'fill']])
   expect(cell.state().broken.size).toBe(5)
-  expect(cell.changed('a1 a2 b c d x e', 5)).toEqual(['replaceImages', 'tell 5', 'show 5', 'fill'])
+  expect(cell.changed('a1 a2 b c d x e', 'e')).toEqual(['replaceImages', 'tell x', 'show x', 'fill'])
 })
 
 it('gives a drive time to start once, and refused files another chance behind the first image', () => {
@@ -109,26 +109,41 @@ it('takes nothing from an earlier load that finishes late', () => {
 })
 
 it.each([
-  ['keeps the image on screen when a scan adds files before it', 2, ['replaceImages', 'tell position', 'fill']],
+  ['keeps the image on screen when a scan adds files before it', 'd', ['replaceImages', 'tell position', 'fill']],
   // The number of the slice must change at once. Otherwise it would show for a moment where the old first image is now.
-  ['keeps to the first slice, whichever image that is now', 0, ['replaceImages', 'tell 0', 'show 0', 'fill']],
+  ['keeps to the first slice, whichever image that is now', 'b', ['replaceImages', 'tell a', 'show a', 'fill']],
 ])('%s', (_, aimed, steps) => {
   expect(startReady('b c d').changed('a b c d', aimed)).toEqual(steps)
 })
 
 it('does nothing when the same images come in a new list', () => {
-  expect(startReady('a b').changed('a b', 0)).toEqual([])
+  expect(startReady('a b').changed('a b', 'a')).toEqual([])
 })
 
-it('keeps a slice in mind until the stack holds it, unless the user moves on', () => {
-  const ask = (slice: number): LoadEvent => ({ type: 'asked', slice })
+it('stays with the image to which it was led, however the list grows, until the user goes elsewhere', () => {
+  const begun = startCell()
+  begun.begin('c d', 'd')
+  begun.prepared()
+  expect([begun.changed('a b c d'), begun.read('d'), begun.opened()]).toEqual([['replaceImages'], ['open d'], ['welcome', 'tell d', 'show d', 'fill']])
+  expect(begun.changed('_ a b c d', 'd')).toEqual(['replaceImages', 'tell position', 'fill'])
+
+  const cell = startReady('b c')
+  expect(cell.happens({ type: 'asked', imageId: 'b' })).toEqual(['show b'])
+  // It is the first slice now, but the user wanted this very image.
+  expect(cell.changed('a b c', 'b')).toEqual(['replaceImages', 'tell position', 'fill'])
+  cell.happens({ type: 'moved', aimed: 'a' })
+  expect(cell.changed('_ a b c', 'a')).toEqual(['replaceImages', 'tell _', 'show _', 'fill'])
+})
+
+it('keeps an image in mind until it is listed, unless the user moves on', () => {
+  const ask = (imageId: string): LoadEvent => ({ type: 'asked', imageId })
   const cell = startReady('a b')
-  expect([cell.happens(ask(1)), cell.happens(ask(3)), cell.changed('a b c', 1), cell.changed('a b c d', 1)]).toEqual([
-    ['show 1'], [], ['replaceImages', 'tell position', 'fill'], ['replaceImages', 'tell 3', 'show 3', 'fill'],
+  expect([cell.happens(ask('d')), cell.changed('a b c', 'b'), cell.changed('a b c d', 'b')]).toEqual([
+    [], ['replaceImages', 'tell position', 'fill'], ['replaceImages', 'tell d', 'show d', 'fill'],
   ])
-  cell.happens(ask(5))
-  expect(cell.happens({ type: 'moved' })).toEqual(['fill'])
-  expect(cell.changed('a b c d e f', 1)).not.toContain('show 5')
+  cell.happens(ask('f'))
+  expect(cell.happens({ type: 'moved', aimed: 'b' })).toEqual(['fill'])
+  expect(cell.changed('a b c d e f', 'b')).not.toContain('show f')
 })
 
 it('waits without an image until headers tell of one', () => {

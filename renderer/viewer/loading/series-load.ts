@@ -17,8 +17,11 @@ export type SeriesLoad = {
   readonly broken: ReadonlySet<ImageId>
   /** Images whose files could not be read while the first image was sought. It may be possible later. */
   readonly refused: ReadonlySet<ImageId>
-  /** The slice that the user has asked for but that cannot be shown yet. Slices count from 0. */
-  readonly wish?: number
+  /**
+   * The image to which the cell was led, until the user goes to another one. It is named and not counted, since a scan may put
+   * other images before it. It may not be listed yet.
+   */
+  readonly wish?: ImageId
   /** The error of the first frame that failed. It is the one that the user is told. */
   readonly failure?: unknown
 }
@@ -27,18 +30,18 @@ export const NOTHING_LOADED: SeriesLoad = { phase: 'idle', number: 0, frames: []
 
 export type LoadEvent =
   /** The cell has come on screen, or must load its series again because its viewport was lost or showed another plane. */
-  | { readonly type: 'begin'; readonly frames: readonly StackFrame[]; readonly slice: number }
+  | { readonly type: 'begin'; readonly frames: readonly StackFrame[]; readonly imageId: ImageId | undefined }
   | { readonly type: 'end' }
   | { readonly type: 'prepared'; readonly number: number }
   | { readonly type: 'read'; readonly number: number; readonly frame: StackFrame; readonly outcome: FrameOutcome }
   /** The viewport has the first image. */
   | { readonly type: 'opened'; readonly number: number }
   | { readonly type: 'failed'; readonly number: number; readonly error: unknown }
-  /** The list of images has changed. `aimed` is the slice that is on screen, or that the user has asked for last. */
-  | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: number | undefined }
-  | { readonly type: 'asked'; readonly slice: number }
-  /** The user has gone to another slice. What he asked for before no longer matters. */
-  | { readonly type: 'moved' }
+  /** The list of images has changed. `aimed` is the image that is on screen, or that the user has asked for last. */
+  | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: ImageId | undefined }
+  | { readonly type: 'asked'; readonly imageId: ImageId }
+  /** Another image has come on screen. If the viewport aims at another one than the cell was led to, the user has gone on. */
+  | { readonly type: 'moved'; readonly aimed: ImageId | undefined }
 
 export type LoadStep =
   /** Waits until the cell has a size on screen. */
@@ -50,9 +53,9 @@ export type LoadStep =
   | { readonly do: 'welcome' }
   | { readonly do: 'giveUp'; readonly error: unknown }
   | { readonly do: 'replaceImages' }
-  | { readonly do: 'show'; readonly slice: number }
-  /** Tells the cell the number of the slice on screen, or of the named slice if its image is still to be loaded. */
-  | { readonly do: 'tellPosition'; readonly slice?: number }
+  | { readonly do: 'show'; readonly imageId: ImageId }
+  /** Tells the cell the number of the slice on screen, or that of the named image if it is still to be loaded. */
+  | { readonly do: 'tellPosition'; readonly imageId?: ImageId }
   /** Loads the rest of the images, beginning with those next to the one on screen. */
   | { readonly do: 'fill' }
 
@@ -63,15 +66,17 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
   if ('number' in event && event.number !== load.number) return stay
   switch (event.type) {
     case 'begin':
-      return begin(load, event.frames, load.wish ?? event.slice)
+      return begin(load, event.frames, load.wish ?? event.imageId)
     case 'end':
-      return { load: { ...NOTHING_LOADED, number: load.number + 1 }, steps: [] }
+      return { load: { ...NOTHING_LOADED, number: load.number + 1, wish: load.wish }, steps: [] }
     case 'prepared':
       return findFirst(load)
     case 'read':
       return noteRead(load, event.frame, event.outcome)
     case 'opened': {
-      const { load: opened, steps } = grantWish({ ...load, phase: 'ready' })
+      const opened: SeriesLoad = { ...load, phase: 'ready' }
+      // More images may have been found since the load began, and others may have turned out to be unreadable.
+      const steps = lead(startOf(opened))
       return { load: { ...opened, refused: new Set(), failure: undefined }, steps: [{ do: 'welcome' }, ...steps, { do: 'fill' }] }
     }
     case 'failed':
@@ -79,16 +84,16 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
     case 'changed':
       return isSame(load.frames, event.frames) ? stay : change(load, event.frames, event.aimed)
     case 'asked': {
-      const isThere = load.phase === 'ready' && event.slice < load.frames.length
-      return { load: { ...load, wish: isThere ? undefined : event.slice }, steps: isThere ? [{ do: 'show', slice: event.slice }] : [] }
+      const isThere = load.phase === 'ready' && indexOf(load, event.imageId) >= 0
+      return { load: { ...load, wish: event.imageId }, steps: isThere ? [{ do: 'show', imageId: event.imageId }] : [] }
     }
     case 'moved':
       if (load.phase !== 'ready') return stay
-      return { load: load.wish === undefined ? load : { ...load, wish: undefined }, steps: [{ do: 'fill' }] }
+      return { load: load.wish === event.aimed ? load : { ...load, wish: undefined }, steps: [{ do: 'fill' }] }
   }
 }
 
-function begin({ number }: SeriesLoad, frames: readonly StackFrame[], wish: number): Decision {
+function begin({ number }: SeriesLoad, frames: readonly StackFrame[], wish: ImageId | undefined): Decision {
   const load: SeriesLoad = { ...NOTHING_LOADED, number: number + 1, frames, wish }
   return frames.length > 0 ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
 }
@@ -98,19 +103,22 @@ const CHANGED_FILES_TRIED = 3
 
 const isLost = ({ broken, refused }: SeriesLoad, { imageId }: StackFrame) => broken.has(imageId) || refused.has(imageId)
 
-/** The slice that was asked for or, if it cannot be shown, the nearest one that can. */
-function nearestShowable(load: SeriesLoad, slice: number): number | undefined {
+const indexOf = ({ frames }: SeriesLoad, wanted: ImageId | undefined): number => frames.findIndex(({ imageId }) => imageId === wanted)
+
+/** The frame with this index or, if it cannot be shown, the nearest one that can. */
+function nearestShowable(load: SeriesLoad, index: number): StackFrame | undefined {
   const { frames } = load
-  const slices = slicesToTry(-1, Math.min(slice, frames.length - 1), frames.length)
-  return slices.find((each) => !isLost(load, frames[each]!))
+  return slicesToTry(-1, index, frames.length).map((each) => frames[each]!).find((frame) => !isLost(load, frame))
 }
 
+/** The frame with which the cell begins: the one to which it was led, or the first. */
+const startOf = (load: SeriesLoad) => nearestShowable(load, Math.max(0, indexOf(load, load.wish)))
+
 function findFirst(load: SeriesLoad): Decision {
-  const { frames, refused, wish = 0 } = load
-  const slice = nearestShowable(load, wish)
-  if (slice === undefined) return { load: { ...load, phase: 'error' }, steps: [{ do: 'giveUp', error: load.failure }] }
+  const frame = startOf(load)
+  if (!frame) return { load: { ...load, phase: 'error' }, steps: [{ do: 'giveUp', error: load.failure }] }
   // A drive may need time to start, so the first file is asked for several times. With the others, missing files would take minutes.
-  return { load, steps: [{ do: 'read', frame: frames[slice]!, isPatient: refused.size === 0 }] }
+  return { load, steps: [{ do: 'read', frame, isPatient: load.refused.size === 0 }] }
 }
 
 function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): Decision {
@@ -124,19 +132,15 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
   return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: [] }
 }
 
-/** Shows the slice that the user has asked for. If the series has no such slice yet, the wish is kept. */
-function grantWish(load: SeriesLoad): Decision {
-  const { wish, frames } = load
-  const slice = wish === undefined || wish >= frames.length ? undefined : nearestShowable(load, wish)
-  if (slice === undefined) return { load, steps: [{ do: 'tellPosition' }] }
-  return { load: { ...load, wish: undefined }, steps: [{ do: 'tellPosition', slice }, { do: 'show', slice }] }
-}
+/** The number of the slice changes at once, or it would tell for a moment where the image on screen is now. */
+const lead = (frame: StackFrame | undefined): readonly LoadStep[] =>
+  frame ? [{ do: 'tellPosition', imageId: frame.imageId }, { do: 'show', imageId: frame.imageId }] : [{ do: 'tellPosition' }]
 
-function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: number | undefined): Decision {
+function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: ImageId | undefined): Decision {
   const load = { ...before, frames }
   switch (load.phase) {
     case 'idle':
-      return begin(load, frames, load.wish ?? 0)
+      return begin(load, frames, load.wish)
     case 'loading':
       return { load, steps: [{ do: 'replaceImages' }] }
     case 'error': {
@@ -145,10 +149,11 @@ function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: number
       return goesOn ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
     }
     case 'ready': {
-      // If the first slice is on screen, the cell goes to the new first slice. Otherwise it stays with its image.
-      const isAtFirst = aimed !== undefined && aimed === nearestShowable(before, 0)
-      const wished = grantWish({ ...load, wish: load.wish ?? (isAtFirst ? 0 : undefined) })
-      return { load: wished.load, steps: [{ do: 'replaceImages' }, ...wished.steps, { do: 'fill' }] }
+      // A cell that was led to an image goes there as soon as that is listed. One that shows the first slice goes to the new
+      // first slice, and all others stay with their image.
+      const isAtFirst = aimed !== undefined && aimed === nearestShowable(before, 0)?.imageId
+      const goal = load.wish === undefined ? (isAtFirst ? nearestShowable(load, 0) : undefined) : nearestShowable(load, indexOf(load, load.wish))
+      return { load, steps: [{ do: 'replaceImages' }, ...lead(goal?.imageId === aimed ? undefined : goal), { do: 'fill' }] }
     }
   }
 }

@@ -1,6 +1,6 @@
 /** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { resetSeriesIssues, stackView } from '../../imaging/index.ts'
+import { resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
 import { advanceLoad, NOTHING_LOADED, type LoadEvent, type SeriesLoad } from './series-load.ts'
@@ -8,15 +8,16 @@ import { stackFramesOf } from './stack-frames.ts'
 
 export type SeriesLoader = {
   readonly state: StoreApi<SeriesLoad>
-  /** Loads the series into this element, beginning with this slice, counted from 0. If it is loading already, it starts anew. */
-  begin(element: HTMLDivElement, slice: number): void
+  /**
+   * Loads the series into this element. It begins with the image to which the cell was led last, or else with the named one, or
+   * with the first. If the series is loading already, it starts anew.
+   */
+  begin(element: HTMLDivElement, imageId: ImageId | undefined): void
   end(): void
   /** Call when the series may have other images than before. */
   follow(): void
-  /**
-   * Goes to this slice, counted from 0, as soon as it can be shown. Answers whether it is on screen by the end of the call.
-   */
-  showSlice(slice: number): Promise<boolean>
+  /** Goes to this image as soon as it is listed. Answers whether it is on screen by the end of the call. */
+  showImage(imageId: ImageId): Promise<boolean>
   /** Call when the user has gone to another slice, so that the images around it are loaded next. */
   noteMoved(): void
   /** Goes on loading the remaining images. Call when an image has failed, since it may not have been noted as such. */
@@ -41,15 +42,19 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       await advance({ type: 'failed', number, error })
     }
   }
+  const aimedImage = () => {
+    const view = stackView(viewportId)
+    return view?.imageIds()[view.slice().aimed - 1]
+  }
   const loadSteps = createLoadSteps(cell, state.getState, advance)
 
   return {
     state,
-    begin(host, slice) {
+    begin(host, imageId) {
       element = host
       loadSteps.stopFilling()
       resetSeriesIssues(seriesUID)
-      void advance({ type: 'begin', frames: stackFramesOf(cell.instances()), slice })
+      void advance({ type: 'begin', frames: stackFramesOf(cell.instances()), imageId })
     },
     end() {
       loadSteps.stopFilling()
@@ -60,14 +65,13 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       element = undefined
     },
     follow() {
-      if (element) void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: stackView(viewportId)?.slice().aimed })
+      if (element) void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage() })
     },
-    async showSlice(slice) {
-      await advance({ type: 'asked', slice })
-      const wished = state.getState().frames[slice]?.imageId
-      return wished !== undefined && stackView(viewportId)?.imageId() === wished
+    async showImage(imageId) {
+      await advance({ type: 'asked', imageId })
+      return stackView(viewportId)?.imageId() === imageId
     },
-    noteMoved: () => void advance({ type: 'moved' }),
+    noteMoved: () => void advance({ type: 'moved', aimed: aimedImage() }),
     fill: loadSteps.fill,
   }
 }

@@ -46,7 +46,8 @@ function Track({ slices, isActive, aimedSlice, onChange }: SliceScrollBarProps) 
   }, [slices, t])
 
   const ask = useEffectEvent((slice: number) => {
-    if (slice !== slices.getState().sliceIndex) onChange(slice)
+    // The image on screen may be about to go, so it must be asked for again when the hand comes back to it.
+    if (slice !== aimedSlice()) onChange(slice)
   })
   const wish = useRef<LatestPerFrame<number>>(null)
   useEffect(() => {

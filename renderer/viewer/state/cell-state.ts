@@ -4,24 +4,28 @@
  */
 import { createStore } from 'zustand/vanilla'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
-import type { Plane, Presentation, ReformatView } from '../../imaging/index.ts'
+import type { ImageId, Plane, Presentation, ReformatView } from '../../imaging/index.ts'
 import type { LoadedPresentation } from './presentations.ts'
 import type { ChosenWindow } from './chosen-window.ts'
 import type { Live } from './live.ts'
 import type { SliceInfo } from './slice-info.ts'
 
+/** These numbers are for people to read. Whoever wants to lead a cell somewhere names an image or a place in the patient. */
 export type SlicePosition = {
-  /** Slices count from 1. The index is 0 while no slice is on screen. */
+  /** Slices count from 1. The number is 0 while no slice is on screen. */
   readonly sliceIndex: number
   readonly sliceTotal: number
 }
 
 export type LiveImage = SlicePosition & {
+  /** The acquired image on screen. Absent on a rebuilt plane, whose slices are no images of their own. */
+  readonly imageId?: ImageId
   readonly sliceInfo: SliceInfo
   readonly voi: VoiWindow | null
 }
 
 type RebuiltImage = LiveImage & {
+  readonly imageId?: undefined
   /** Whether the user has zoomed or moved the plane. */
   readonly isMoved?: boolean
 }

@@ -2,6 +2,7 @@ import { Highlighter, Star } from 'lucide-react'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import type { ImageId } from '../../imaging/index.ts'
 import { tooltip } from '../../ui/index.ts'
 import styles from './corner-overlays.module.css'
 import { CursorReadout } from './cursor-readout.tsx'
@@ -14,16 +15,16 @@ import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts
 
 type CornerOverlaysProps = {
   readonly cell: Cell
-  /** The slices that show key images, counted from 0. */
-  readonly keySlices: ReadonlySet<number> | undefined
+  /** The images of the series that somebody has found important. */
+  readonly keyImages: ReadonlySet<ImageId> | undefined
   /** Whether there is a control in the upper left corner, beside which the texts must stand. */
   readonly besideControl: boolean
 }
 
-export function CornerOverlays({ cell, keySlices, besideControl }: CornerOverlaysProps) {
+export function CornerOverlays({ cell, keyImages, besideControl }: CornerOverlaysProps) {
   const { image } = cell
   const { t } = useTranslation(['viewer', 'common'])
-  const isKeyImage = useStore(image, ({ sliceIndex }) => keySlices?.has(sliceIndex - 1) ?? false)
+  const isKeyImage = useStore(image, ({ imageId = '' }) => keyImages?.has(imageId) ?? false)
   const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
   const { patientOnViewportEnabled, cursorValueEnabled } = useOverlayPreferences()
   const linesOf = useOverlayLines(useStore(cell.listed, patientTextsOf), patientOnViewportEnabled)

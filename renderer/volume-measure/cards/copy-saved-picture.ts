@@ -1,33 +1,21 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { copyPicture, type Cell } from '../../viewer/index.ts'
+import { copyPicture, isSamePicture, type Cell } from '../../viewer/index.ts'
 import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
 import { bestIndex } from '../results/saved-images.ts'
-
-/** The time that it takes until the slice and all drawings on it are on screen. */
-const SETTLES_MS = 80
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+import { imageAt } from '../results/place-of-saved.ts'
 
 /**
  * Copies the image on which a saved lesion is largest to the clipboard. The cell shows that image for a moment and then
- * returns to its own.
+ * returns to its own, unless the user has gone elsewhere. Answers false if the image does not come.
  */
 export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): Promise<boolean> {
-  const { showSlice } = cell
-  const before = cell.image.getState().sliceIndex
-  const images = stackIn(cell).images.map(({ uid }) => uid)
-  const index = bestIndex(record, images)
-  const isElsewhere = index !== undefined && index + 1 !== before
+  const before = cell.picture()
+  const index = bestIndex(record, stackIn(cell).images.map(({ uid }) => uid))
+  const imageId = index === undefined ? undefined : imageAt(cell, index)
   const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: measuredSeriesOf(cell.listed.getState()).modality } as const
   try {
-    if (isElsewhere) {
-      showSlice(index + 1)
-      await nextFrame()
-      await nextFrame()
-      await new Promise((resolve) => setTimeout(resolve, SETTLES_MS))
-    }
-    const isCopied = await copyPicture(cell)
+    const isCopied = imageId ? (await cell.goTo({ imageId })) && (await copyPicture(cell, { imageId })) : await copyPicture(cell)
     if (!isCopied) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
     reportUsage({ ...report, step: 'export' })
     return isCopied
@@ -35,6 +23,6 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
     console.error('[volumeMeasure] the image was not copied:', error)
     return false
   } finally {
-    if (isElsewhere) showSlice(before)
+    if (imageId && before && isSamePicture(cell.picture(), { imageId })) void cell.goTo(before)
   }
 }

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
-import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../measured/use-measured-cell.ts'
+import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import styles from './cards.module.css'
 
@@ -37,14 +37,12 @@ function Preview({ method, onClose }: { readonly method: 'slice' | 'auto'; reado
   const stack = useStack()
   const lesions = useLesions((list) => list.lesions)
   const lesion = useActiveLesion()
-  const { slice } = useSlice()
   // The view stands outside of the panel, since everything in the panel is scaled.
   return createPortal(
     <LesionPreview
       cell={cell}
       stack={stack}
       instances={instances}
-      slice={slice - 1}
       element={element}
       lesion={lesion}
       others={lesions.filter((each) => each !== lesion && each.drawing.regions.size > 0)}

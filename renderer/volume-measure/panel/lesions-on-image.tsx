@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createPortal } from 'react-dom'
@@ -7,21 +8,27 @@ import { useLesionBody } from '../body/use-lesion-body.ts'
 import { LesionLayer, type LesionLayerProps } from '../draw/lesion-layer.tsx'
 import type { Lesion } from '../../lesions/index.ts'
 import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { drawingOfSaved } from '../results/saved-drawing.ts'
 import styles from './panel.module.css'
 
 /** Shows the lesions on the image. On a rebuilt plane, it shows where the plane cuts through them. */
 export function LesionsOnImage(layer: LesionLayerProps) {
   const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
   const lesions = useLesions((list) => list.lesions)
+  const stack = useStack()
+  const saved = useMemo(() => (isRebuilt ? layer.saved.flatMap((record) => {
+    const drawing = drawingOfSaved(record, stack)
+    return drawing ? { id: record.id, color: record.color, drawing } : []
+  }) : []), [isRebuilt, layer.saved, stack])
   return (
     <>
       <LesionLayer {...layer} />
-      {isRebuilt && lesions.map((lesion) => lesion.drawing.regions.size > 0 && <LesionCut key={lesion.id} lesion={lesion} />)}
+      {isRebuilt && [...lesions, ...saved].map((lesion) => lesion.drawing.regions.size > 0 && <LesionCut key={lesion.id} lesion={lesion} />)}
     </>
   )
 }
 
-function LesionCut({ lesion: { drawing, color } }: { readonly lesion: Lesion }) {
+function LesionCut({ lesion: { drawing, color } }: { readonly lesion: Pick<Lesion, 'drawing' | 'color'> }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { viewportId } = useMeasuredCell()
   const element = useCellElement()

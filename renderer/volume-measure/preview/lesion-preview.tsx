@@ -15,18 +15,17 @@ import styles from './lesion-preview.module.css'
 import { projectionOf, seenAt, surfaceAt, type Eye } from './projection.ts'
 import { PartsList } from './parts-list.tsx'
 import { SolidView } from './solid-view.tsx'
-import { sliceCorners, spaceOf } from './space.ts'
+import { planeCorners, spaceOf } from './space.ts'
 import { TurningView } from './turning-view.tsx'
 import { useCellCorner } from '../float/use-cell-corner.ts'
 import { useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
+import { useShownPlane } from './use-shown-plane.ts'
 import { usePartChoice, type PartAction } from './use-part-choice.ts'
 
 type LesionPreviewProps = {
   readonly cell: MeasuredCell
   readonly stack: Stack
   readonly instances: readonly InstanceRecord[]
-  /** The index of the slice on screen, from 0. */
-  readonly slice: number
   /** The view opens in the corner of this cell, or in the middle of the window if it is null. */
   readonly element: Element | null
   readonly lesion: PreviewedLesion
@@ -44,7 +43,7 @@ const COMPANY = 0.55
 
 /** The 3-D view of a lesion. It can be turned, and separate parts of the lesion can be removed. */
 export function LesionPreview({
-  cell, stack, instances, slice, element, lesion, others, isSaved = false, onPartsChosen, onClose,
+  cell, stack, instances, element, lesion, others, isSaved = false, onPartsChosen, onClose,
 }: LesionPreviewProps) {
   const { t } = useTranslation('viewer')
   const [drawing, setDrawing] = useState<'solid' | 'flat' | 'failed'>('solid')
@@ -56,18 +55,19 @@ export function LesionPreview({
     reportFailure(error)
     setDrawing('failed')
   }
-  const { slices, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
+  const { slices, seen, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
     useLesionShapes({ lesion, others, stack, showsAll, isFlat, findsParts: !isSaved, onFailure: fail })
   const { selected, note, select, choose } = usePartChoice(cell, lesion.id, { found, views }, onPartsChosen)
   const axes = useMemo(() => stackAxesOf(instances, stack.spacingMm), [instances, stack])
 
+  const shownPlane = useShownPlane(axes, spacing)
   const scene = useMemo(() => spacing && axes && {
-    ...spaceOf(slices, spacing),
-    plane: showsSlice ? sliceCorners(slices, slice, spacing) : undefined,
+    ...spaceOf(seen, spacing),
+    plane: showsSlice && shownPlane ? planeCorners(seen, shownPlane, spacing) : undefined,
     shapes: (shapes ?? []).map((shape, index) => ({
       ...shape, opacity: shape.isOther ? COMPANY : arePartsShown && selected !== undefined && selected !== index ? FADED : 1,
     })),
-  }, [spacing, axes, slices, showsSlice, slice, shapes, arePartsShown, selected])
+  }, [spacing, axes, seen, showsSlice, shownPlane, shapes, arePartsShown, selected])
 
   const trouble = !scene ? 'noData' : drawing === 'failed' ? 'webglFallback' : undefined
   useEffect(() => {

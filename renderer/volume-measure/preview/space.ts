@@ -19,9 +19,20 @@ export function spaceOf(slices: readonly LesionSlice[], spacing: Spacing): { rea
   return { middle: midpoint(from, to), reach: distanceBetween(from, to) / 2 }
 }
 
-/** The corners of a rectangle on a slice, as large as the lesion. */
-export function sliceCorners(slices: readonly LesionSlice[], index: number, spacing: Spacing): readonly Vector3[] {
-  const [[left, top], [right, bottom]] = boxOf(slices, spacing)
-  const depth = (index + 0.5) * spacing.slice
-  return [[left, top, depth], [right, top, depth], [right, bottom, depth], [left, bottom, depth]]
+/** A plane in the space of the stack. */
+export type StackPlane = { readonly point: Vector3; readonly normal: Vector3 }
+
+/** The corners of a part of the plane as large as the lesions. It may lie beside them. */
+export function planeCorners(slices: readonly LesionSlice[], { point, normal }: StackPlane, spacing: Spacing): readonly Vector3[] {
+  const [from, to] = boxOf(slices, spacing)
+  // The sides of the box that the plane does not run along are moved onto it.
+  const across = normal.map(Math.abs).reduce((most, size, axis, sizes) => (size > sizes[most]! ? axis : most), 0)
+  const [u, v] = [0, 1, 2].filter((axis) => axis !== across) as [number, number]
+  return [[from[u]!, from[v]!], [to[u]!, from[v]!], [to[u]!, to[v]!], [from[u]!, to[v]!]].map(([atU, atV]) => {
+    const corner = [...point] as [number, number, number]
+    corner[u] = atU!
+    corner[v] = atV!
+    corner[across] = point[across]! - (normal[u]! * (atU! - point[u]!) + normal[v]! * (atV! - point[v]!)) / normal[across]!
+    return corner
+  })
 }

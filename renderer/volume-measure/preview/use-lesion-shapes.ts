@@ -71,19 +71,24 @@ export function useLesionShapes({ lesion: { drawing, color }, others, stack, sho
   const views = useMemo(() => partViewsOf(found.result?.parts ?? [], color), [found.result, color])
 
   const companions = useSameList(showsAll ? others : NOBODY)
+  const company = useMemo(
+    () => companions.map((other) => ({ color: other.color, parts: [outlinedSlices(other.drawing, stack)], isOther: true })).filter(({ parts: [first] }) => first!.length > 0),
+    [companions, stack],
+  )
   const toBuild = useMemo((): ToBuild | undefined => {
     if (isEmpty || isFlat || found.isWorking) return undefined
     const whole = [{ color, parts: [slices], isOther: false }]
     const parts = views.map((view) => ({ color: view.color, parts: view.parts.map((part) => part.slices), isOther: false }))
-    const company = companions.map((other) => ({ color: other.color, parts: [outlinedSlices(other.drawing, stack)], isOther: true }))
-    const bodies = showsAll ? [...whole, ...company.filter(({ parts: [first] }) => first!.length > 0)] : views.length > 0 ? parts : whole
+    const bodies = showsAll ? [...whole, ...company] : views.length > 0 ? parts : whole
     return { bodies, spacing }
-  }, [isEmpty, isFlat, found.isWorking, showsAll, views, companions, stack, slices, color, spacing])
+  }, [isEmpty, isFlat, found.isWorking, showsAll, views, company, slices, color, spacing])
   const shapes = useWork(toBuild, build, onFailure)
   const rings = useWork(isFlat && !isEmpty ? slices : undefined, (input, signal) => runJob('rings', input, { signal }), reportFailure)
 
   return {
     slices,
+    /** The slices of all lesions that are shown. They may lie far apart. */
+    seen: useMemo(() => [...slices, ...company.flatMap(({ parts: [first] }) => first!)], [slices, company]),
     spacing: isEmpty ? undefined : spacing,
     found: found.result,
     views,

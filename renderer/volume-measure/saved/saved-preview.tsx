@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { useCellElement, useMeasuredCell, useMeasuredSeries, useSlice, useStack } from '../measured/use-measured-cell.ts'
+import { useCellElement, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { LesionPreview } from '../preview/lesion-preview.tsx'
 import { drawingOfSaved } from '../results/saved-drawing.ts'
 
@@ -10,7 +10,6 @@ export function SavedPreview({ records, onClose }: { readonly records: readonly 
   const element = useCellElement()
   const { instances } = useMeasuredSeries()
   const stack = useStack()
-  const { slice } = useSlice()
   const lesions = useMemo(() => records.flatMap((record) => {
     const drawing = record.outlines.length > 0 ? drawingOfSaved(record, stack) : undefined
     return drawing ? [{ id: record.id, color: record.color, drawing }] : []
@@ -18,7 +17,7 @@ export function SavedPreview({ records, onClose }: { readonly records: readonly 
   const [first, ...others] = lesions
   return first && (
     <LesionPreview
-      cell={cell} stack={stack} instances={instances} slice={slice - 1} element={element}
+      cell={cell} stack={stack} instances={instances} element={element}
       lesion={first} others={others} isSaved onClose={onClose}
     />
   )

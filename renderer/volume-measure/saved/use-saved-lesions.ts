@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { endAll } from '../../ui/index.ts'
-import { middleIndex } from '../results/saved-images.ts'
+import { placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { isShown, NONE_SHOWN } from './shown-saved.ts'
@@ -46,8 +46,8 @@ export function useSavedLesions(panel: Panel) {
     [showable, shown, isListOpen, openIds],
   )
   const goTo = (record: VolumeResultRecord) => {
-    const index = middleIndex(record, stack.images.map(({ uid }) => uid))
-    if (index !== undefined) cell.showSlice(index + 1)
+    const place = placeOfSaved(cell, record)
+    if (place) void cell.goTo(place)
   }
   const edit = (record: VolumeResultRecord) => {
     const begin = () => {

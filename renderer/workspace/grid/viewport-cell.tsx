@@ -25,10 +25,10 @@ export function ViewportCell({ slot, isActive }: ViewportCellProps) {
 
 function CellContent({ cell, isActive }: { readonly cell: Cell; readonly isActive: boolean }) {
   const { study, series } = useStore(cell.listed)
-  const keySlices = useKeyImages()(study).slicesBySeries.get(cell.seriesUID)
+  const keyImages = useKeyImages()(study).imageIdsBySeries.get(cell.seriesUID)
   if (series.kind) return <NonImagePane kind={series.kind} series={series} isActive={isActive} />
   return (
-    <DicomViewport cell={cell} keySlices={keySlices} onPhase={(phase) => showPhase(cell, phase)}>
+    <DicomViewport cell={cell} keyImages={keyImages} onPhase={(phase) => showPhase(cell, phase)}>
       {canHaveLesions(series) && <VolumeMeasureCellControl cell={cell} />}
     </DicomViewport>
   )

@@ -21,29 +21,29 @@ export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesTo
   )
 }
 
-function textOf({ slice, label }: KeyImage, t: TFunction): string {
-  if (!slice) return t('keyImages.missing')
-  const { seriesDescription, phaseIndex, phaseCount } = slice.series
+function textOf({ place, label }: KeyImage, t: TFunction): string {
+  if (!place) return t('keyImages.missing')
+  const { seriesDescription, phaseIndex, phaseCount } = place.series
   const name = seriesDescription?.trim() || t('studyBrowser.seriesDefault')
   const series = phaseIndex && phaseCount ? `${name} - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : name
-  const n = slice.sliceIndex0 + 1
+  const n = place.slice
   return label ? t('keyImages.entryWithLabel', { series, n, label }) : t('keyImages.entry', { series, n })
 }
 
 export function KeyImageItem({ image, ...row }: RowProps & { readonly image: KeyImage }) {
   const { t } = useTranslation()
-  const { slice } = image
+  const { place } = image
   const text = textOf(image, t)
   const choose = (event: MouseEvent<HTMLElement>) => {
-    if (!slice) return
-    jumpToKeyImage(slice)
+    if (!place) return
+    jumpToKeyImage(place)
     leaveKeysToImage(event)
   }
   return (
     <button
       type="button"
       {...rowAttributes(4, row)}
-      aria-disabled={slice ? undefined : true}
+      aria-disabled={place ? undefined : true}
       {...tooltip(text)}
       className={styles.keyImage}
       onClick={choose}

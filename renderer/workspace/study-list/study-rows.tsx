@@ -54,7 +54,7 @@ export function StudyRows({ block, rows, heading, keyImages, areKeyImagesOpen, s
               series={one}
               studyInstanceUID={study.studyInstanceUID}
               thumbnail={thumbnailTarget(one, study)}
-              keyImages={keyImages.slicesBySeries.get(key)?.size ?? 0}
+              keyImages={keyImages.imageIdsBySeries.get(key)?.size ?? 0}
               isSelected={key === selectedUID}
               {...rows.propsOf(key, index, count)}
             />

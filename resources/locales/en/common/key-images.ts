@@ -3,6 +3,7 @@ export const keyImages = {
   entry: '{{series}} · slice {{n}}',
   entryWithLabel: '{{series}} · slice {{n}} · {{label}}',
   missing: 'Image not in this folder',
+  unreadable: 'Slice {{n}} cannot be shown. The nearest one is on screen.',
   badge: 'Key image',
   starTitle: 'Key images: {{total}}',
 } as const

@@ -3,6 +3,7 @@ export const keyImages = {
   entry: '{{series}} · kesit {{n}}',
   entryWithLabel: '{{series}} · kesit {{n}} · {{label}}',
   missing: 'Görüntü bu klasörde yok',
+  unreadable: '{{n}}. kesit gösterilemiyor. Ekranda ona en yakın kesit var.',
   badge: 'Anahtar görüntü',
   starTitle: 'Anahtar görüntü: {{total}}',
 } as const

@@ -1,0 +1,165 @@
+/** Says what a cell has on screen, and leads it elsewhere. Whoever shows something to the user goes through here. */
+import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
+import { planesParallel } from '#shared/geometry/planes.ts'
+import { cellView, isImageLoaded, mayShareSpace, type CellView, type ImageId } from '../../imaging/index.ts'
+import type { CineStack } from '../cine/cine-player.ts'
+import { clipsOf } from '../cine/clips.ts'
+import { imageBeside, imageThrough, liesIn } from '../loading/frame-planes.ts'
+import type { SeriesLoader } from '../loading/series-loader.ts'
+import type { Live } from '../state/live.ts'
+import { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from '../state/place.ts'
+import type { CellLook } from './cell-look.ts'
+import type { CellReformat } from './cell-reformat.ts'
+
+export type CellPlaces = {
+  /** The picture on screen. Undefined while another one is on its way, since it is about to go. */
+  picture(): Picture | undefined
+  /**
+   * Settles once the picture that was asked for last is there, with its final window. Undefined if it does not come. Whoever takes a
+   * picture of the cell has to wait for this.
+   */
+  settled(signal?: AbortSignal): Promise<Picture | undefined>
+  /** Leads the cell to a place. Settles once that is on screen, or with false if it cannot be shown or the user has gone elsewhere. */
+  goTo(place: Place): Promise<boolean>
+  /** Whether the slice on screen holds this point of the patient. */
+  holds(point: PatientPoint): boolean
+  /** Scrolls to a slice of what is on screen. Slices count from 1. */
+  showSlice(slice: number): void
+  /** The slice that was asked for last. Its image may still be loading. The next step goes on from there. */
+  aimedSlice(): number
+}
+
+/** Nothing on its way for this long means that nothing will come. Lost graphics take a while until they are rebuilt. */
+const PATIENCE_MS = 5000
+const POLL_MS = 50
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
+
+type PlacedCell = {
+  readonly viewportId: string
+  readonly element: Live<HTMLDivElement | null>
+  readonly loader: SeriesLoader
+  readonly look: CellLook
+  readonly reformat: CellReformat
+}
+
+export function createCellPlaces({ viewportId, element, loader, look, reformat }: PlacedCell): CellPlaces & { readonly clip: CineStack } {
+  const isRebuilt = () => reformat.state.getState().plane !== null
+  const isBuilding = () => reformat.state.getState().loading
+  const readyView = () => (loader.state.getState().phase === 'ready' && element.getState() ? cellView(viewportId) : undefined)
+  let lastOrder = 0
+
+  function picture(): Picture | undefined {
+    const view = readyView()
+    const { shown, aimed } = view?.slice() ?? {}
+    if (!view || shown !== aimed || isBuilding() || view.isRebuilt !== isRebuilt()) return undefined
+    const [imageId, plane] = [view.imageId(), reformat.state.getState().plane]
+    return imageId ? { imageId } : plane ? { plane, slice: shown! } : undefined
+  }
+
+  async function settled(signal?: AbortSignal): Promise<Picture | undefined> {
+    let end = performance.now() + PATIENCE_MS
+    const isOver = () => signal?.aborted === true || performance.now() > end
+    for (; !isOver(); await pause()) {
+      if (picture()) {
+        await look.settled()
+        const shown = picture()
+        if (shown) return shown
+      }
+      if (loader.state.getState().phase === 'error') return undefined
+      if (isBuilding() || loader.state.getState().phase === 'loading') end = performance.now() + PATIENCE_MS
+    }
+    return undefined
+  }
+
+  /** Goes to the first image that `find` answers and that can be read. It is asked again without those that cannot. */
+  async function goToNearest(find: (lost: ReadonlySet<ImageId>) => ImageId | undefined, isWanted: () => boolean): Promise<boolean> {
+    const lost = new Set(loader.state.getState().broken)
+    for (let wanted = find(lost); wanted && isWanted(); wanted = find(lost.add(wanted))) {
+      if (await loader.showImage(wanted)) return true
+      // An image that was read and is not on screen has been overtaken. Behind a plane, or before a load, it waits to be shown.
+      if (isRebuilt() || !readyView() || isImageLoaded(wanted)) return false
+    }
+    return false
+  }
+
+  /** Where a rebuilt plane must pass through to show the place. */
+  function pointFor(view: CellView, place: { readonly point: PatientPoint } | { readonly beside: PlacedPlane | undefined }): Vector3 | undefined {
+    const space = 'point' in place ? place.point : place.beside
+    if (!space || !mayShareSpace(space.frameOfReference, view.frameOfReference())) return undefined
+    if ('point' in place) return place.point.position
+    const [own, middle] = [view.plane(), view.patientPointInMiddle()]
+    const { ipp, normal } = place.beside!
+    return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
+  }
+
+  async function goTo(place: Place): Promise<boolean> {
+    const order = ++lastOrder
+    const isWanted = () => order === lastOrder
+    if ('imageId' in place) {
+      const isShown = loader.showImage(place.imageId)
+      // A plane that is still being made must be given up too, or it would soon cover the image.
+      if (isRebuilt() || isBuilding()) reformat.leave()
+      return (await isShown) || (isWanted() && isSamePicture(await settled(), place))
+    }
+    if ('plane' in place) reformat.show(place.plane)
+    if (isBuilding()) await settled()
+    if (!isWanted()) return false
+    const view = readyView()
+    if ('plane' in place) {
+      if (view?.isRebuilt && reformat.state.getState().plane === place.plane) await view.showSlice(place.slice)
+      return isSamePicture(picture(), place)
+    }
+    const { frames } = loader.state.getState()
+    const find = (lost: ReadonlySet<ImageId>) => {
+      if ('point' in place) return imageThrough(frames, place.point, lost)
+      const beside = place.beside && imageBeside(frames, place.beside, lost)
+      return beside ?? (place.number ? frames[Math.min(place.number, frames.length) - 1]?.imageId : undefined)
+    }
+    // The acquired images are led there also while a plane covers them, so that they show the place when they come back.
+    const isShown = await goToNearest(find, isWanted)
+    if (!view?.isRebuilt) return isShown
+    const point = pointFor(view, place)
+    const slice = point && view.sliceThrough(point)
+    if (slice) await view.showSlice(slice)
+    return slice !== undefined
+  }
+
+  const position = () => {
+    const slice = readyView()?.slice()
+    return { index: (slice?.aimed ?? 1) - 1, total: slice?.total ?? 0 }
+  }
+  /** Where the clip that plays begins in the stack, and how many images it has. */
+  const clipNow = () => {
+    const { index, total } = position()
+    const ofSeries = cellView(viewportId)?.isRebuilt ? undefined : clipsOf(loader.state.getState().frames)[index]
+    return { first: 0, total, ...ofSeries, index }
+  }
+  return {
+    picture,
+    settled,
+    goTo,
+    holds(point) {
+      const view = readyView()
+      if (!view) return false
+      if (!view.isRebuilt) return liesIn(loader.state.getState().frames, view.imageId() ?? '', point)
+      return mayShareSpace(point.frameOfReference, view.frameOfReference()) && view.sliceThrough(point.position) === view.slice().shown
+    },
+    showSlice(slice) {
+      lastOrder++
+      const view = readyView()
+      if (view?.isRebuilt === isRebuilt()) void view.showSlice(slice)
+    },
+    aimedSlice: () => position().index + 1,
+    clip: {
+      position() {
+        const { first, index, total } = clipNow()
+        return { index: index - first, total }
+      },
+      async show(index) {
+        await cellView(viewportId)?.showSlice(clipNow().first + index + 1)
+        await cellView(viewportId)?.draw()
+      },
+    },
+  }
+}

@@ -1,0 +1,68 @@
+/** Finds the acquired image that lies nearest to a place in the patient. */
+import { SAME_POSITION_MM, SPACING_MARGIN_MM } from '#shared/geometry/slices/slice-limits.ts'
+import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
+import { planesParallel, signedDistanceToPlane, type InstancePlane } from '#shared/geometry/planes.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
+import { headerOfImage, mayShareSpace, placedPlaneOf, type ImageId } from '../../imaging/index.ts'
+import type { PatientPoint, PlacedPlane } from '../state/place.ts'
+import type { StackFrame } from './stack-frames.ts'
+
+type PlacedFrame = StackFrame & PlacedPlane
+
+const known = new WeakMap<readonly StackFrame[], readonly PlacedFrame[]>()
+
+/** Of a file with many frames, only the header says where they lie. It is known once the file has been read. */
+function planeOf({ imageId, instance }: StackFrame): InstancePlane | undefined {
+  if (getInstanceFrameCount(instance) > 1) return placedPlaneOf(imageId)
+  return hasValidPlaneGeometry(instance) ? getInstancePlane(instance) : undefined
+}
+
+/** The frames that have a place in the patient, each with its plane. */
+function placed(frames: readonly StackFrame[]): readonly PlacedFrame[] {
+  const before = known.get(frames)
+  if (before) return before
+  const found = frames.flatMap((frame) => {
+    const plane = planeOf(frame)
+    return plane ? { ...frame, ...plane, frameOfReference: frame.instance.frameOfReferenceUID?.trim() } : []
+  })
+  if (frames.every(({ imageId, instance }) => getInstanceFrameCount(instance) === 1 || headerOfImage(imageId))) known.set(frames, found)
+  return found
+}
+
+/** The first of equally near images. Those that are `lost` cannot be shown. */
+function nearest(frames: readonly PlacedFrame[], distanceOf: (frame: PlacedFrame) => number, lost: ReadonlySet<ImageId>): ImageId | undefined {
+  let least = Infinity
+  let found: ImageId | undefined
+  for (const frame of frames) {
+    const distance = Math.abs(distanceOf(frame))
+    if (distance >= least || lost.has(frame.imageId)) continue
+    least = distance
+    found = frame.imageId
+  }
+  return found
+}
+
+const inSpaceOf = ({ frameOfReference }: Pick<PatientPoint, 'frameOfReference'>) => (frame: PlacedFrame) => mayShareSpace(frame.frameOfReference, frameOfReference)
+
+/** The image whose plane passes nearest to the point. Undefined if the positions cannot be compared. */
+export function imageThrough(frames: readonly StackFrame[], point: PatientPoint, lost: ReadonlySet<ImageId>): ImageId | undefined {
+  return nearest(placed(frames).filter(inSpaceOf(point)), ({ ipp, normal }) => signedDistanceToPlane(point.position, ipp, normal), lost)
+}
+
+/** The image nearest to a plane among those that are parallel to it. Undefined if there are none. */
+export function imageBeside(frames: readonly StackFrame[], plane: PlacedPlane, lost: ReadonlySet<ImageId>): ImageId | undefined {
+  const parallel = placed(frames).filter((frame) => inSpaceOf(plane)(frame) && planesParallel(frame.normal, plane.normal))
+  return nearest(parallel, ({ ipp }) => signedDistanceToPlane(ipp, plane.ipp, plane.normal), lost)
+}
+
+/** Whether the point lies in the slice that the image shows, and not in the one beside it or in the gap between them. */
+export function liesIn(frames: readonly StackFrame[], shown: ImageId, point: PatientPoint): boolean {
+  const all = placed(frames)
+  const own = all.find(({ imageId }) => imageId === shown)
+  if (!own || !inSpaceOf(point)(own)) return false
+  const distanceTo = (place: Vector3) => Math.abs(signedDistanceToPlane(place, own.ipp, own.normal))
+  const gaps = all.filter(({ normal }) => planesParallel(normal, own.normal)).map(({ ipp }) => distanceTo(ipp)).filter((gap) => gap > SAME_POSITION_MM)
+  const gap = gaps.length > 0 ? gaps.reduce((least, each) => Math.min(least, each)) : 0
+  return distanceTo(point.position) <= Math.max(gap, own.instance.sliceThickness ?? 0) / 2 + SPACING_MARGIN_MM
+}

@@ -1,0 +1,26 @@
+/**
+ * The places to which a cell can be led. None of them is a slice number: the same number means another place on each plane and in
+ * each series, and another image while a scan still finds more.
+ */
+import type { InstancePlane } from '#shared/geometry/planes.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import type { ImageId, Plane } from '../../imaging/index.ts'
+
+/** The UID of the space in which positions are measured. Absent if the file names none. */
+type InSpace = { readonly frameOfReference?: string }
+
+export type PatientPoint = InSpace & { readonly position: Vector3 }
+
+export type PlacedPlane = InSpace & InstancePlane
+
+/** What a cell has on screen: an acquired image, or a slice of a plane that is rebuilt from them. Slices count from 1. */
+export type Picture = { readonly imageId: ImageId } | { readonly plane: Plane; readonly slice: number }
+
+/**
+ * An image is shown as it was acquired, even if a rebuilt plane is on screen. A point is shown on the plane that is on screen. So is
+ * what lies beside a picture of another cell. Acquired images that are not parallel to that picture go by its number, if it has one.
+ */
+export type Place = Picture | { readonly point: PatientPoint } | { readonly beside: PlacedPlane | undefined; readonly number: number | undefined }
+
+export const isSamePicture = (a: Picture | undefined, b: Picture | undefined): boolean =>
+  a !== undefined && b !== undefined && ('imageId' in a ? 'imageId' in b && a.imageId === b.imageId : 'plane' in b && a.plane === b.plane && a.slice === b.slice)

@@ -1,0 +1,38 @@
+/** Tells where a cell has to go to show a saved lesion. */
+import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { idsOf, stackFramesOf, type Cell, type Place } from '../../viewer/index.ts'
+import { placeInPatient, stackAxesOf } from '../body/stack-axes.ts'
+import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
+import { middleIndex } from './saved-images.ts'
+
+/** A point that surely lies within the outline, however it is bent: the middle of the longest stretch at half its height. */
+export function pointWithin(outline: Polygon): readonly [x: number, y: number] {
+  const heights = outline.map(([, y]) => y)
+  const y = (Math.min(...heights) + Math.max(...heights)) / 2
+  const crossings = outline.flatMap(([x1, y1], index) => {
+    const [x2, y2] = outline[(index + 1) % outline.length]!
+    return y1 > y === y2 > y ? [] : x1 + ((y - y1) / (y2 - y1)) * (x2 - x1)
+  }).toSorted((a, b) => a - b)
+  let [from = outline[0]![0], to = from] = crossings
+  for (let at = 2; at + 1 < crossings.length; at += 2) if (crossings[at + 1]! - crossings[at]! > to - from) [from, to] = [crossings[at]!, crossings[at + 1]!]
+  return [(from + to) / 2, y]
+}
+
+/** The image with this index among those on which lesions are measured. */
+export const imageAt = ({ listed }: Pick<Cell, 'listed'>, index: number) => idsOf(stackFramesOf(listed.getState().series.instances))[index]
+
+/**
+ * On a rebuilt plane the cell goes to the middle of the lesion and stays on that plane, which shows where it cuts the lesion. A lesion
+ * of which only diameters were measured has no body to cut, and is seen on its image alone.
+ */
+export function placeOfSaved(cell: Cell, record: VolumeResultRecord): Place | undefined {
+  const { images, spacingMm } = stackIn(cell)
+  const index = middleIndex(record, images.map(({ uid }) => uid))
+  const imageId = index === undefined ? undefined : imageAt(cell, index)
+  if (index === undefined || !imageId) return undefined
+  const outline = record.outlines.find(({ sopInstanceUID }) => sopInstanceUID === images[index]!.uid)?.outer
+  const axes = cell.reformat.state.getState().plane && outline?.length ? stackAxesOf(measuredSeriesOf(cell.listed.getState()).instances, spacingMm) : undefined
+  if (!axes || !outline) return { imageId }
+  const [x, y] = pointWithin(outline)
+  return { point: { position: placeInPatient(axes, [x, y, index + 0.5]) } }
+}
