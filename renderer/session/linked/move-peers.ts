@@ -72,8 +72,9 @@ function noteSlice(cell: Cell): void {
   moves.seen = shown
   const views = linkedViews.getState()
   if (!before || !isOnSamePlane(before, shown)) {
-    // A cell that begins to show a series or a plane shows the point that is marked, unless the user has asked for an image.
-    if (views.cursor && views.point && !cell.loader.state.getState().wish) void moveCell(cell, { point: views.point })
+    // A cell that begins to show a series or a plane shows the point that is marked, unless it was led to an image.
+    const isLed = 'imageId' in shown && cell.loader.state.getState().wish !== undefined
+    if (views.cursor && views.point && !isLed) void moveCell(cell, { point: views.point })
     return
   }
   const followed = followedBy(views, cell.slot === activeSlot)

@@ -1,0 +1,202 @@
+/** Wherever the program leads a cell, the pixels of the picture must say that it is there. */
+import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { fromBufferPromise } from 'yauzl'
+import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
+import { BLOCK_MM, EDGE_MM, makePlacePhantom, planeInPicture } from './dicom/make-place-phantom.ts'
+import { report, reportItem } from './dicom/make-report.ts'
+import { writeFiles } from './dicom/write-files.ts'
+import { openWindow } from './open-series.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+/** The slices of the series "Body" lie this far apart. */
+const GAP_MM = 2
+/** Rebuilt planes open in the middle of the body. */
+const MIDDLE = { x: 'x 26', y: 'y 26' }
+/** Neither of these slices, counted from 1, can be shown. */
+const DAMAGED = [21, 22]
+
+let folder: string
+let program: RunningProgram
+let page: Page
+
+const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
+const button = (name: string) => page.getByRole('toolbar', { name: 'Viewport layout' }).getByRole('button', { name })
+const plane = (number: number, name: string) => cell(number).getByRole('radio', { name: new RegExp(`^${name}`) }).click()
+/** Clicks above the image, where no tool takes the click. */
+const use = (number: number) => cell(number).click({ position: { x: 100, y: 6 } })
+
+/** The greys along two lines of a canvas, which cross all kinds of blocks. */
+const greysOf = (canvas: HTMLCanvasElement) => {
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  const side = Math.min(canvas.width, canvas.height)
+  const [left, top] = [(canvas.width - side) / 2, (canvas.height - side) / 2]
+  return Array.from({ length: 60 * 60 }, (_, at) => {
+    const [x, y] = [(at % 60) + 0.5, Math.floor(at / 60) + 0.5].map((place) => (place / 60) * side) as [number, number]
+    return data[(Math.floor(top + y) * canvas.width + Math.floor(left + x)) * 4]!
+  })
+}
+const seenIn = async (number: number) => planeInPicture(await cell(number).locator('.ov-stack-viewport canvas').evaluate(greysOf))
+/** Waits until the pixels of a cell say that it shows this plane, and then looks whether they still do. */
+async function shows(number: number, wanted: string): Promise<void> {
+  let last: string | undefined
+  await eventually(`${wanted} in cell ${number}`, async () => (last = await seenIn(number)) === wanted).catch((error: Error) => {
+    throw new Error(`${error.message}: it shows ${last}`)
+  })
+  await page.waitForTimeout(300)
+  expect(await seenIn(number)).toBe(wanted)
+}
+const scrollTo = async (number: number, slice: number) => {
+  const bar = cell(number).getByRole('slider', { name: 'Slice scroller' })
+  await bar.press('Home')
+  for (let step = 1; step < slice; step++) await bar.press('ArrowDown')
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-places-'))
+  await mkdir(path.join(folder, 'target'))
+  const body = { name: 'Body', number: 1 } as const
+  const uidOf = (slice: number) => completeAttributes({ SeriesNumber: 1, InstanceNumber: slice }).SOPInstanceUID
+  const named = [13, DAMAGED[0]!].map((slice) => reportItem('IMAGE', undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: uidOf(slice) }] }))
+  const files = [
+    ...makePlacePhantom(body).map(([name, file], index) => [name, DAMAGED.includes(index + 1) ? file.subarray(0, -200) : file] as const),
+    ...makePlacePhantom({ name: 'Side', number: 2, along: ['y', 'z'] }),
+    ...makePlacePhantom({ name: 'Thick', number: 3, sliceMm: 10 }),
+  ]
+  await writeFiles(path.join(folder, 'study'), {
+    ...Object.fromEntries(files),
+    KO: makeDicom(report('Of interest', named, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 })),
+  })
+  program = await startProgram({ path: path.join(folder, 'study') })
+  page = program.page
+  await page.setViewportSize({ width: 1280, height: 1000 })
+  await page.getByText('Patients: 1').waitFor()
+}, 90_000)
+
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await button('Single viewport').click()
+  await button('Four-up grid').click()
+  for (const [number, first] of [[1, 'z 0'], [2, 'x 0'], [3, 'z 0']] as const) {
+    await use(number)
+    if (number !== 2) await plane(number, 'Axial')
+    await cell(number).getByRole('slider', { name: 'Slice scroller' }).press('Home')
+    await shows(number, first)
+  }
+  await use(1)
+})
+
+it('leads to a key image from any plane, marks no other slice as one, and says so if it cannot be shown', async () => {
+  if (!(await page.getByRole('treeitem', { name: /slice 13/ }).count())) await page.getByText('Key images (2)').click()
+  await plane(1, 'Sagittal')
+  await shows(1, MIDDLE.x)
+  await scrollTo(1, 13)
+  await shows(1, 'x 24')
+  const badge = cell(1).getByText('Key image', { exact: true })
+  expect(await badge.count()).toBe(0)
+  await page.getByRole('treeitem', { name: /slice 13/ }).click()
+  await shows(1, 'z 24')
+  await badge.waitFor()
+  await page.getByRole('treeitem', { name: new RegExp(`slice ${DAMAGED[0]}`) }).click()
+  await page.getByText(`Slice ${DAMAGED[0]} cannot be shown.`).waitFor()
+  await page.keyboard.press('Escape')
+})
+
+it('brings a point into view on every plane, and marks it nowhere else', async () => {
+  const cross = (number: number) => cell(number).locator('[data-qa=patient-cursor] path')
+  const isMarked = async (number: number) => (await cross(number).getAttribute('d')) !== ''
+  await plane(1, 'Coronal')
+  await shows(1, MIDDLE.y)
+  await use(3)
+  await button('3D cursor').click()
+  const { x, y, width, height } = (await cell(3).locator('.ov-stack-viewport').boundingBox())!
+  const pxPerMm = Math.min(width, height) / EDGE_MM
+  // A pixel reaches from 1 mm before its place to 1 mm behind it.
+  const at = (mmX: number, mmY: number) => [x + width / 2 + (mmX + 1 - EDGE_MM / 2) * pxPerMm, y + height / 2 + (mmY + 1 - EDGE_MM / 2) * pxPerMm] as const
+  await page.mouse.click(...at(24, 44))
+  await shows(1, 'y 44')
+  await shows(2, 'x 24')
+  expect([await isMarked(1), await isMarked(2), await isMarked(3)]).toEqual([true, true, true])
+  // The acquired images of the cell show the point as well, and so does a plane that is made only now.
+  await use(1)
+  await plane(1, 'Axial')
+  await shows(1, 'z 0')
+  await plane(1, 'Sagittal')
+  await shows(1, 'x 24')
+  // Cells that cross the one that scrolls stay with the point, and the cross goes where the point is no longer seen.
+  await use(3)
+  await cell(3).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
+  await shows(3, 'z 10')
+  await shows(2, 'x 24')
+  expect([await isMarked(2), await isMarked(3)]).toEqual([true, false])
+})
+
+it('scrolls rebuilt planes along with others, and past slices that cannot be shown to the nearest one', async () => {
+  await button('Linked scroll').click()
+  await plane(1, 'Sagittal')
+  await shows(1, MIDDLE.x)
+  await scrollTo(2, 7)
+  await shows(1, 'x 12')
+  await scrollTo(1, 25)
+  await shows(2, 'x 48')
+  // The acquired images of the cell follow behind the plane. Two of them, at 40 and 42 mm, are damaged.
+  await scrollTo(3, 5)
+  await shows(3, 'z 40')
+  await use(1)
+  await plane(1, 'Axial')
+  await shows(1, 'z 38')
+})
+
+it('saves and copies what was asked for, also while that is still being made', async () => {
+  await button('Single viewport').click()
+  const greysOfPicture = async (image: Buffer) => {
+    const canvas = await page.evaluateHandle(async (base64) => {
+      const bitmap = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))]))
+      const drawn = Object.assign(document.createElement('canvas'), { width: bitmap.width, height: bitmap.height })
+      drawn.getContext('2d')!.drawImage(bitmap, 0, 0)
+      return drawn
+    }, image.toString('base64'))
+    return canvas.evaluate(greysOf)
+  }
+
+  const target = path.join(folder, 'target')
+  await program.answerDialog(path.join(target, 'planes.zip'))
+  await plane(1, 'Coronal')
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('combobox', { name: 'Export type' }).click()
+  await page.getByRole('option', { name: 'All slices in this series (ZIP)' }).click()
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click()
+  const archive = await eventually('the archive', async () => ((await readdir(target)).includes('planes.zip') ? readFile(path.join(target, 'planes.zip')) : undefined))
+  const planes: (string | undefined)[] = []
+  for await (const entry of (await fromBufferPromise(archive)).eachEntry()) {
+    planes.push(planeInPicture(await greysOfPicture(await buffer(await (await fromBufferPromise(archive)).openReadStreamPromise(entry)))))
+  }
+  const wanted = Array.from({ length: EDGE_MM / GAP_MM }, (_, index) => `y ${index * GAP_MM}`)
+  expect(planes).toHaveLength(wanted.length)
+  // Where the body's blocks meet, a plane shows a little of both.
+  const isClear = (_: unknown, index: number) => (index * GAP_MM) % BLOCK_MM !== 0
+  expect(planes.filter(isClear)).toEqual(wanted.filter(isClear))
+  await shows(1, MIDDLE.y)
+}, 120_000)
+
+it('opens the three planes where the user was', async () => {
+  await scrollTo(1, 7)
+  await shows(1, 'z 12')
+  const mpr = await openWindow(page.getByRole('button', { name: /^Open MPR/ }))
+  const views = mpr.locator('#mpr-grid .viewport-element canvas')
+  await eventually('the three planes', async () => (await views.count()) === 3)
+  await eventually('their places', async () => {
+    const planes = await Promise.all([0, 1, 2].map(async (at) => planeInPicture(await views.nth(at).evaluate(greysOf))))
+    return planes.includes('z 12')
+  })
+  await mpr.close()
+})
