@@ -11,6 +11,7 @@ import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
 import { marks, presentationState, shape, textAt, window } from './dicom/make-presentation.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { nextCopy } from './next-copy.ts'
 import { chooseSeries } from './open-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
@@ -288,26 +289,11 @@ it('saves the whole grid as it is on screen, without names, at one press', async
 })
 
 it('copies the image of the active cell without names, also from the dialog', async () => {
-  /** What the next copy puts on the clipboard, from which no page may read. */
-  const nextCopy = () =>
-    page.evaluateHandle(() => {
-      const { clipboard } = navigator
-      const write = clipboard.write.bind(clipboard)
-      const copied = new Promise<string>((resolve) => {
-        clipboard.write = async ([item]) => {
-          const bytes = new Uint8Array(await (await item!.getType('image/png')).arrayBuffer())
-          resolve(btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')))
-          clipboard.write = write
-          await write([item!])
-        }
-      })
-      return { copied }
-    })
   for (const opensDialog of [false, true]) {
     if (opensDialog) await page.getByRole('button', { name: 'Export', exact: true }).click()
-    const next = await nextCopy()
+    const copied = await nextCopy(page)
     await page.keyboard.press('Control+Shift+C')
-    const { drawn, middle } = await inspect(Buffer.from(await next.evaluate(({ copied }) => copied), 'base64'))
+    const { drawn, middle } = await inspect(await copied())
     expect([drawn, middle]).toEqual([[], near(greyOf(SHOWN))])
     await page.getByText('Image copied').waitFor()
     await page.keyboard.press('Escape')

@@ -10,8 +10,9 @@ import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
 import { BLOCK_MM, EDGE_MM, makePlacePhantom, planeInPicture } from './dicom/make-place-phantom.ts'
 import { report, reportItem } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { nextCopy } from './next-copy.ts'
 import { openWindow } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The slices of the series "Body" lie this far apart. */
 const GAP_MM = 2
@@ -167,6 +168,11 @@ it('saves and copies what was asked for, also while that is still being made', a
     return canvas.evaluate(greysOf)
   }
 
+  await plane(1, 'Sagittal')
+  const copied = await nextCopy(page)
+  await page.keyboard.press('Control+Shift+C')
+  expect(planeInPicture(await greysOfPicture(await copied()))).toBe(MIDDLE.x)
+
   const target = path.join(folder, 'target')
   await program.answerDialog(path.join(target, 'planes.zip'))
   await plane(1, 'Coronal')
@@ -175,6 +181,8 @@ it('saves and copies what was asked for, also while that is still being made', a
   await dialog.getByRole('combobox', { name: 'Export type' }).click()
   await page.getByRole('option', { name: 'All slices in this series (ZIP)' }).click()
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByText(/^Capturing slice/).waitFor()
+  await crashGraphics(program)
   const archive = await eventually('the archive', async () => ((await readdir(target)).includes('planes.zip') ? readFile(path.join(target, 'planes.zip')) : undefined))
   const planes: (string | undefined)[] = []
   for await (const entry of (await fromBufferPromise(archive)).eachEntry()) {

@@ -43,6 +43,16 @@ type PlacedCell = {
   readonly reformat: CellReformat
 }
 
+/** Where a rebuilt plane must pass through to show the place. */
+function pointFor(view: CellView, place: { readonly point: PatientPoint } | { readonly beside: PlacedPlane | undefined }): Vector3 | undefined {
+  const space = 'point' in place ? place.point : place.beside
+  if (!space || !mayShareSpace(space.frameOfReference, view.frameOfReference())) return undefined
+  if ('point' in place) return place.point.position
+  const [own, middle] = [view.plane(), view.patientPointInMiddle()]
+  const { ipp, normal } = place.beside!
+  return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
+}
+
 export function createCellPlaces({ viewportId, element, loader, look, reformat }: PlacedCell): CellPlaces & { readonly clip: CineStack } {
   const isRebuilt = () => reformat.state.getState().plane !== null
   const isBuilding = () => reformat.state.getState().loading
@@ -81,16 +91,6 @@ export function createCellPlaces({ viewportId, element, loader, look, reformat }
       if (isRebuilt() || !readyView() || isImageLoaded(wanted)) return false
     }
     return false
-  }
-
-  /** Where a rebuilt plane must pass through to show the place. */
-  function pointFor(view: CellView, place: { readonly point: PatientPoint } | { readonly beside: PlacedPlane | undefined }): Vector3 | undefined {
-    const space = 'point' in place ? place.point : place.beside
-    if (!space || !mayShareSpace(space.frameOfReference, view.frameOfReference())) return undefined
-    if ('point' in place) return place.point.position
-    const [own, middle] = [view.plane(), view.patientPointInMiddle()]
-    const { ipp, normal } = place.beside!
-    return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
   }
 
   async function goTo(place: Place): Promise<boolean> {
