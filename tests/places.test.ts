@@ -41,6 +41,16 @@ const greysOf = (canvas: HTMLCanvasElement) => {
     return data[(Math.floor(top + y) * canvas.width + Math.floor(left + x)) * 4]!
   })
 }
+/** The same for a saved or copied picture. */
+const greysOfPicture = async (image: Buffer) => {
+  const canvas = await page.evaluateHandle(async (base64) => {
+    const bitmap = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))]))
+    const drawn = Object.assign(document.createElement('canvas'), { width: bitmap.width, height: bitmap.height })
+    drawn.getContext('2d')!.drawImage(bitmap, 0, 0)
+    return drawn
+  }, image.toString('base64'))
+  return canvas.evaluate(greysOf)
+}
 const seenIn = async (number: number) => planeInPicture(await cell(number).locator('.ov-stack-viewport canvas').evaluate(greysOf))
 /** Waits until the pixels of a cell say that it shows this plane, and then looks whether they still do. */
 async function shows(number: number, wanted: string): Promise<void> {
@@ -158,16 +168,6 @@ it('scrolls rebuilt planes along with others, and past slices that cannot be sho
 
 it('saves and copies what was asked for, also while that is still being made', async () => {
   await button('Single viewport').click()
-  const greysOfPicture = async (image: Buffer) => {
-    const canvas = await page.evaluateHandle(async (base64) => {
-      const bitmap = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))]))
-      const drawn = Object.assign(document.createElement('canvas'), { width: bitmap.width, height: bitmap.height })
-      drawn.getContext('2d')!.drawImage(bitmap, 0, 0)
-      return drawn
-    }, image.toString('base64'))
-    return canvas.evaluate(greysOf)
-  }
-
   await plane(1, 'Sagittal')
   const copied = await nextCopy(page)
   await page.keyboard.press('Control+Shift+C')
@@ -196,7 +196,7 @@ it('saves and copies what was asked for, also while that is still being made', a
   await shows(1, MIDDLE.y)
 }, 120_000)
 
-it('opens the three planes where the user was', async () => {
+it('opens the three planes where the user was, and saves them also when the graphics have just been lost', async () => {
   await scrollTo(1, 7)
   await shows(1, 'z 12')
   const mpr = await openWindow(page.getByRole('button', { name: /^Open MPR/ }))
@@ -206,5 +206,13 @@ it('opens the three planes where the user was', async () => {
     const planes = await Promise.all([0, 1, 2].map(async (at) => planeInPicture(await views.nth(at).evaluate(greysOf))))
     return planes.includes('z 12')
   })
+  const picture = path.join(folder, 'target/planes.png')
+  await program.answerDialog(picture)
+  await crashGraphics(program)
+  await mpr.getByRole('button', { name: 'Export', exact: true }).click()
+  await mpr.getByRole('menuitem', { name: 'Save MPR snapshot' }).click()
+  const greys = await greysOfPicture(await eventually('the picture', () => readFile(picture).catch(() => undefined)))
+  // A third of the picture is background. The planes have few pixels as dark.
+  expect(greys.filter((grey) => grey > 60).length).toBeGreaterThan(greys.length / 4)
   await mpr.close()
 })
