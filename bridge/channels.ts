@@ -66,10 +66,11 @@ type Requests = {
   'library:resolveScanRoot': (id: string) => ScanRootResult
   'library:clearHistory': () => void
   'library:clearLocalData': () => { ok: boolean }
-  'volumeMeasure:load': (studyUID: string) => VolumeMeasurementsLoad
-  'volumeMeasure:apply': (studyUID: string, op: VolumeStoreOp) => VolumeStoreReply
-  'volumeMeasure:loadUnsaved': (studyUID: string) => readonly VolumeResultRecord[]
-  'volumeMeasure:keepUnsaved': (studyUID: string, change: UnsavedChange) => void
+  /** These four take the key of a study, so that nobody gets another patient's lesions. */
+  'volumeMeasure:load': (studyKey: string) => VolumeMeasurementsLoad
+  'volumeMeasure:apply': (studyKey: string, op: VolumeStoreOp) => VolumeStoreReply
+  'volumeMeasure:loadUnsaved': (studyKey: string) => readonly VolumeResultRecord[]
+  'volumeMeasure:keepUnsaved': (studyKey: string, change: UnsavedChange) => void
 
   'export:saveFile': (file: { data: Uint8Array; defaultName: string; filters: readonly FileFilter[] }) => SaveExportReply
   'export:beginSession': () => string
