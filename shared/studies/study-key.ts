@@ -21,7 +21,7 @@ const plain = (text = '') => text.toLowerCase().replaceAll(/[^\p{L}\p{M}\p{N}]+/
  */
 export function studyKeyOf(studyUID: string, image: Pick<InstanceRecord, (typeof PATIENT_DETAILS)[number] | 'isUnread'> | undefined): string {
   const details = PATIENT_DETAILS.map((detail) => (image?.isUnread ? '' : plain(image?.[detail])))
-  return details.some(Boolean) ? `${studyUID} ${details.map((text) => text && markOf(text)).join('.')}` : studyUID
+  return details.some(Boolean) ? `${studyUID} ${details.map((text) => text && markOf(`${studyUID} ${text}`)).join('.')}` : studyUID
 }
 
 /** The parts of a key. `patient` is absent where nothing was known of him. */
