@@ -50,6 +50,8 @@ type Requests = {
   'dicom:scanCdMount': (mountPath: string) => CdOpenResult
 
   'fs:readFile': (path: string, context: ReadFileContext) => Uint8Array
+  /** Asked about a file of which no picture could be made. If it has grown since, it can be read anew. */
+  'fs:hasGrown': (path: string, length: number) => boolean
   'dicom:readEncapsulatedDocument': (path: string, listed: ListedObject) => EncapsulatedDocumentResult
   'dicom:readEncapsulatedVideo': (path: string, listed: ListedObject) => EncapsulatedVideoResult
   'dicom:readWaveform': (path: string, listed: ListedObject) => EcgWaveformResult
@@ -122,8 +124,11 @@ export type Events = {
   'viewer:advancedWindowClosed': void
   'diagnostics:noteIssue': DiagnosticIssue
   'library:localDataCleared': void
-  /** A file was not given to a page: it holds another object than the one listed, or all that lay beside it is gone, too. */
-  'fs:sourceChanged': 'replaced' | 'gone'
+  /**
+   * A file was not given to a page: it holds another object than the one listed, or all that lay beside it is gone, too. With 'back'
+   * the files can be had again.
+   */
+  'fs:sourceChanged': 'replaced' | 'gone' | 'back'
   'analytics:mainEvent': MainAnalyticsEvent
 }
 
