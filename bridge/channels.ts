@@ -50,6 +50,8 @@ type Requests = {
   'dicom:scanCdMount': (mountPath: string) => CdOpenResult
 
   'fs:readFile': (path: string, context: ReadFileContext) => Uint8Array
+  /** Asked about a file of which no picture could be made. If it has grown since, it can be read anew. */
+  'fs:hasGrown': (path: string, length: number) => boolean
   'dicom:readEncapsulatedDocument': (path: string, listed: ListedObject) => EncapsulatedDocumentResult
   'dicom:readEncapsulatedVideo': (path: string, listed: ListedObject) => EncapsulatedVideoResult
   'dicom:readWaveform': (path: string, listed: ListedObject) => EcgWaveformResult
@@ -66,10 +68,11 @@ type Requests = {
   'library:resolveScanRoot': (id: string) => ScanRootResult
   'library:clearHistory': () => void
   'library:clearLocalData': () => { ok: boolean }
-  'volumeMeasure:load': (studyUID: string) => VolumeMeasurementsLoad
-  'volumeMeasure:apply': (studyUID: string, op: VolumeStoreOp) => VolumeStoreReply
-  'volumeMeasure:loadUnsaved': (studyUID: string) => readonly VolumeResultRecord[]
-  'volumeMeasure:keepUnsaved': (studyUID: string, change: UnsavedChange) => void
+  /** These four take the key of a study, so that nobody gets another patient's lesions. */
+  'volumeMeasure:load': (studyKey: string) => VolumeMeasurementsLoad
+  'volumeMeasure:apply': (studyKey: string, op: VolumeStoreOp) => VolumeStoreReply
+  'volumeMeasure:loadUnsaved': (studyKey: string) => readonly VolumeResultRecord[]
+  'volumeMeasure:keepUnsaved': (studyKey: string, change: UnsavedChange) => void
 
   'export:saveFile': (file: { data: Uint8Array; defaultName: string; filters: readonly FileFilter[] }) => SaveExportReply
   'export:beginSession': () => string
@@ -121,8 +124,11 @@ export type Events = {
   'viewer:advancedWindowClosed': void
   'diagnostics:noteIssue': DiagnosticIssue
   'library:localDataCleared': void
-  /** A file was not given to a page: it holds another object than the one listed, or all that lay beside it is gone, too. */
-  'fs:sourceChanged': 'replaced' | 'gone'
+  /**
+   * A file was not given to a page: it holds another object than the one listed, or all that lay beside it is gone, too. With 'back'
+   * the files can be had again.
+   */
+  'fs:sourceChanged': 'replaced' | 'gone' | 'back'
   'analytics:mainEvent': MainAnalyticsEvent
 }
 

@@ -40,6 +40,7 @@ export function createVexa(host: HostConnection) {
     scanCdMount: call('dicom:scanCdMount'),
 
     readFile: call('fs:readFile'),
+    hasFileGrown: call('fs:hasGrown'),
     readEncapsulatedDocument: call('dicom:readEncapsulatedDocument'),
     readEncapsulatedVideo: call('dicom:readEncapsulatedVideo'),
     readWaveform: call('dicom:readWaveform'),

@@ -12,7 +12,7 @@ import { makeSeries } from './dicom/make-series.ts'
 import { report, reportText } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
-import { startProgram, type RunningProgram } from './start-program.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** So many that the program keeps no others in memory. */
 const FIRST_SERIES = 1900
@@ -23,8 +23,8 @@ const patient = (name: string, study: string, grey: number) => {
   const common: Attributes = { PatientName: name, PatientID: name, StudyInstanceUID: study }
   const many = makeSeries({ slices: FIRST_SERIES }, { ...common, SeriesDescription: 'Many' }).map((image, index) => [`first/${index}`, makeDicom(image)] as const)
   const image = { ...common, Rows: 32, Columns: 32, PixelSpacing: [2, 2], WindowCenter: 100, WindowWidth: 200 } as const
-  const series = ['Head', 'Neck', 'Chest'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
-  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 5, SeriesDescription: 'Letter' })
+  const series = ['Head', 'Neck', 'Chest', 'Pelvis'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
+  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 6, SeriesDescription: 'Letter' })
   return Object.fromEntries([...many, ...[...series, ['Letter', letter] as const].map(([file, content]) => [`later/${file}`, content] as const)])
 }
 const JANE = patient('Doe^Jane', '1.2.3', 150)
@@ -37,7 +37,7 @@ const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.
 beforeAll(async () => {
   program = await startProgram({ files: JANE })
   page = program.page
-  await page.getByText('Images: 2,020').waitFor()
+  await page.getByText('Images: 2,060').waitFor()
   await chooseSeries(page, 'Head')
   await page.getByText('1 / 40', { exact: true }).waitFor()
 }, 90_000)
@@ -59,12 +59,26 @@ it('says that all is gone, but not again to whoever has closed the message', asy
   await chooseSeries(page, 'Head')
 })
 
+it('takes the message back once all is there again, and shows the images that were missing', async () => {
+  const folder = path.join(program.userData, 'study')
+  await rename(folder, `${folder} elsewhere`)
+  await page.getByText('#5 Pelvis').click()
+  const message = page.getByText('The disc, drive or folder is no longer there')
+  await message.waitFor()
+  const missing = page.getByText(/failed to load/i)
+  await missing.first().waitFor()
+  await rename(`${folder} elsewhere`, folder)
+  await message.waitFor({ state: 'detached' })
+  await eventually('the images', async () => (await missing.count()) === 0)
+  await chooseSeries(page, 'Head')
+})
+
 it('says so in place of the images, the report and the volume of somebody else', async () => {
   await lay(JOHN)
   await page.getByText('#3 Neck').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   await page.getByText(CHANGED).waitFor()
-  await page.getByText('#5 Letter').click()
+  await page.getByText('#6 Letter').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   expect(await page.getByText('Letter on').count()).toBe(0)
 
@@ -91,6 +105,7 @@ it('goes on as before once the first files are back', async () => {
   await page.getByText('1 / 40', { exact: true }).waitFor()
   await chooseSeries(page, 'Neck')
   await page.getByText('1 / 40', { exact: true }).waitFor()
-  await page.getByText('#5 Letter').click()
+  await page.getByText('#6 Letter').click()
   await page.getByText('Letter on Doe^Jane').waitFor()
+  expect(await page.getByText(CHANGED).count()).toBe(0)
 })

@@ -7,7 +7,7 @@ import type { MeasuredCell } from '../renderer/volume-measure/measured/measured-
 
 export function measuredCell(instances: readonly InstanceRecord[] = [], viewportId = 'cell'): MeasuredCell {
   const series = { seriesInstanceUID: '2', modality: 'CT', instances }
-  const study = { studyInstanceUID: '1', series: [series], presentationStates: [], keyObjects: [] }
+  const study = { studyInstanceUID: '1', key: '1', series: [series], presentationStates: [], keyObjects: [] }
   return {
     viewportId,
     seriesUID: '2',

@@ -1,8 +1,9 @@
 import { handle } from '../core/requests.ts'
-import { readWholeFile } from './whole-file-read.ts'
+import { hasGrown, readWholeFile } from './whole-file-read.ts'
 
 /** Every image that the pages show comes through here. */
 export function registerFileReadRequests(): void {
   // Whoever names no object expects none in particular.
   handle('fs:readFile', (path, context) => readWholeFile(path, context?.listed ?? {}))
+  handle('fs:hasGrown', hasGrown)
 }

@@ -52,6 +52,9 @@ export function cacheFileBytes(filePath: string, bytes: Uint8Array): void {
   while (heldBytes > MAX_CACHE_BYTES || files.size > MAX_CACHE_ENTRIES) drop(oldestUnpinned() ?? key)
 }
 
+/** The file will be read again. */
+export const dropCachedFile = (filePath: string): void => drop(keyOf(filePath))
+
 function oldestUnpinned(): string | undefined {
   const pins = [...reads.all().values()].map(({ pinned }) => pinned)
   for (const key of files.keys()) if (!pins.some((pinned) => pinned.has(key))) return key

@@ -10,7 +10,7 @@ import { parseFileHeaderSync } from '../../workers/header-parse/parse-file.ts'
 import { clearAllowedReadRoots, setAllowedReadRoots } from '../access/read-allowlist.ts'
 import { prefetchImages } from '../scan/folder-prefetch.ts'
 import { clearFileReadCache, getCachedFileBytes } from './read-cache.ts'
-import { readWholeFile } from './whole-file-read.ts'
+import { hasGrown, readWholeFile } from './whole-file-read.ts'
 
 let folder: string
 let files: string[]
@@ -33,6 +33,16 @@ test('a source opened again is read anew, while the reads of its first opening a
   await expect(before).rejects.toThrow('OPTICAL_READ_ABORTED')
   expect(Buffer.from(await after).toString()).toBe('first')
   expect(getCachedFileBytes(file)).toBe(await after)
+})
+
+test('a file that was still being copied can be had whole later', async () => {
+  const [file = ''] = files
+  const { length } = await readWholeFile(file, {})
+  expect(await hasGrown(file, length)).toBe(false)
+  await writeFiles(folder, { a: 'first and last' })
+  expect(Buffer.from(await readWholeFile(file, {})).toString()).toBe('first')
+  expect(await hasGrown(file, length)).toBe(true)
+  expect(Buffer.from(await readWholeFile(file, {})).toString()).toBe('first and last')
 })
 
 test('images are read into memory series by series, until another source is opened', async () => {

@@ -1,18 +1,15 @@
 /** Whole files for the pages, read once and kept in memory; what a page waits for goes before what is read ahead. */
-import { readdir } from 'node:fs/promises'
-import path from 'node:path'
-import type { Events } from '#bridge/channels.ts'
+import { stat } from 'node:fs/promises'
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { SOURCE_CHANGED } from '#shared/errors/source-changed.ts'
 import { isSameObject, type ListedObject } from '#shared/images/listed-object.ts'
-import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.ts'
-import { getMainWindowById } from '../core/window-registry.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'
 import { objectInFile } from './object-in-file.ts'
 import { noteOpenRead } from './open-read-stats.ts'
-import { cacheFileBytes, currentReadGuard, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
+import { cacheFileBytes, currentReadGuard, dropCachedFile, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
+import { noteFound, tellIfGone, tellReplaced } from './source-changes.ts'
 
 /** Reading ahead rests until no page has asked for a file for this long. */
 const QUIET_MS = 100
@@ -54,7 +51,12 @@ export async function readWholeFile(filePath: string, listed: ListedObject): Pro
   const isHeld = held !== undefined && isExpected(held)
   try {
     const bytes = await readOnce(filePath, isExpected)
-    if (!isExpected(bytes)) throw sourceChanged(listed)
+    if (!isExpected(bytes)) {
+      // Where only a DICOMDIR was wrong, the file's header will put the list right.
+      if (!listed.isUnread) tellReplaced(filePath)
+      throw new Error(SOURCE_CHANGED)
+    }
+    noteFound(filePath)
     noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
     if (isHeld) findReader(filePath)?.noteHeld(filePath, bytes.length)
     return bytes
@@ -67,24 +69,16 @@ export async function readWholeFile(filePath: string, listed: ListedObject): Pro
   }
 }
 
-const tellWindow = (change: Events['fs:sourceChanged']) => getMainWindowById(currentWindowId())?.send('fs:sourceChanged', change)
-
-/** With these errors the system refuses a file that is still there. */
-const REFUSALS: readonly unknown[] = ['EACCES', 'EPERM', 'EBUSY', 'EMFILE', 'ENFILE']
-
-/** Tells the window when not only the file has gone but also its folder, as when a stick is pulled out. */
-async function tellIfGone(filePath: string, error: unknown): Promise<void> {
-  const { code } = error as NodeJS.ErrnoException
-  if (!code || REFUSALS.includes(code)) return
-  const beside = await readdir(systemPath(path.dirname(filePath))).catch(() => [])
-  // Where a drive was, an empty folder may stay behind.
-  if (beside.length === 0) tellWindow('gone')
-}
-
-function sourceChanged({ isUnread }: ListedObject): Error {
-  // Where only a DICOMDIR was wrong, the file's header will put the list right.
-  if (!isUnread) tellWindow('replaced')
-  return new Error(SOURCE_CHANGED)
+/**
+ * Whether the file has another length than a page has got of it, as one has that is still being copied. Memory then drops what it
+ * holds of the file. On a disc no file changes.
+ */
+export async function hasGrown(filePath: string, length: number): Promise<boolean> {
+  const realPath = findReader(filePath) ? undefined : await allowedPath(filePath)
+  const status = realPath === undefined ? undefined : await stat(realPath).catch(() => undefined)
+  if (!status || status.size === length) return false
+  dropCachedFile(filePath)
+  return true
 }
 
 /** Fills the cache while the pages ask for nothing. */

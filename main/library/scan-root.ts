@@ -3,6 +3,7 @@ import type { LibraryEntry, LostFiles, ScanRootResult } from '#shared/studies/li
 import { ensureZipExtracted } from '../stores/zip-cache.ts'
 import type { ExtractionOptions } from '../stores/zip-extraction.ts'
 import { zipRefusalOf } from '../stores/zip-guard-error.ts'
+import { isSameZip } from '../stores/zip-state.ts'
 import { getLibraryEntry, updateLibraryEntry } from './library-store.ts'
 import { checkEntryAvailability } from './source-availability.ts'
 
@@ -18,10 +19,10 @@ type OpenedZip = { readonly scanRoot: string; readonly entry: LibraryEntry; read
 
 /** Extracts the archive of a history entry, unless that was done before, and notes in the history where. */
 export async function extractLibraryZip(entry: LibraryEntry, options?: OpenOptions): Promise<OpenedZip> {
-  const { folder, zipMtimeMs, lost } = await ensureZipExtracted(entry.sourcePath, entry, options)
+  const { folder, state = {}, lost } = await ensureZipExtracted(entry.sourcePath, entry, options)
   const opened = { scanRoot: folder, ...(lost.length > 0 && { lost: { count: lost.length, names: lost.slice(0, MAX_LOST_NAMES).map(shorten) } }) }
-  if (entry.cacheDir === folder && entry.zipMtimeMs === zipMtimeMs) return { ...opened, entry }
-  const extraction = { cacheDir: folder, zipMtimeMs }
+  if (entry.cacheDir === folder && isSameZip(entry, state)) return { ...opened, entry }
+  const extraction = { cacheDir: folder, zipMtimeMs: undefined, zipContents: undefined, ...state }
   const updated = await updateLibraryEntry(entry.id, extraction).catch((error: unknown) => {
     // The images can be opened all the same. Only the next open will have to extract them again.
     logFailure('extraction not noted in the history', error)

@@ -190,17 +190,21 @@ test('an archive that has been opened once stays in the history when it is damag
 
 test('an archive is extracted again only when it has changed, and never below a window that reads it', async () => {
   await writeZip(good)
+  await utimes(zipPath, 1, 1)
   const first = await openedZip()
   const { ino } = await stat(path.join(first.scanRoot, good.name))
   const [again, elsewhere] = await Promise.all([openedZip(), openedZip(2)])
   expect([again.scanRoot, elsewhere.scanRoot]).toEqual([first.scanRoot, first.scanRoot])
   expect((await stat(path.join(first.scanRoot, good.name))).ino).toBe(ino)
 
-  await writeZip({ name: 'other.dcm' })
+  // Another archive of the same size can bear the same time, as the original does that a program has copied.
+  const { size } = await stat(zipPath)
+  await writeZip({ name: 'next.dcm', content: randomBytes(1000) })
   await utimes(zipPath, 1, 1)
+  expect((await stat(zipPath)).size).toBe(size)
   const changed = await openedZip()
   expect(changed.scanRoot).not.toBe(first.scanRoot)
-  expect([await filesBelow(first.scanRoot), await filesBelow(changed.scanRoot)]).toEqual([[good.name], ['other.dcm']])
+  expect([await filesBelow(first.scanRoot), await filesBelow(changed.scanRoot)]).toEqual([[good.name], ['next.dcm']])
 })
 
 test.each([['before', 1], ['after, as its clock was set back,', 4e9]])('an extraction from %s the computer’s start, which a power cut may have damaged, is made anew', async (_, seconds) => {

@@ -46,6 +46,14 @@ test('answers the document alone, also from memory', async () => {
   expect(await read(path.join(folder, 'open/gone'))).toMatchObject({ ok: true })
 })
 
+test('a document that was still being copied can be read later', async () => {
+  const late = path.join(folder, 'open/late')
+  await writeFiles(folder, { 'open/late': pdfFile().subarray(0, 400) })
+  expect(await read(late)).toMatchObject({ ok: false })
+  await writeFiles(folder, { 'open/late': pdfFile() })
+  expect(await read(late)).toMatchObject({ ok: true })
+})
+
 test.each([
   ['no path', undefined, 'pathDenied'],
   ['a file outside what is open', 'closed/letter', 'pathDenied'],

@@ -5,7 +5,7 @@ import type { ListedObject } from '#shared/images/listed-object.ts'
 import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import { isPathAllowedForRead } from '../access/read-allowlist.ts'
 import { handle } from '../core/requests.ts'
-import { readWholeFile } from '../files/whole-file-read.ts'
+import { hasGrown, readWholeFile } from '../files/whole-file-read.ts'
 import type { ObjectReply } from './extract-object.ts'
 import { extractInThread } from './extraction-thread.ts'
 
@@ -16,7 +16,11 @@ export function registerObjectRequests(extract: Extract = extractInThread): void
   const read = <Kind extends InstanceKind>(kind: Kind) => async (path: unknown, listed: ListedObject = {}): Promise<ObjectReply<Kind> | ReadFailure> => {
     if (typeof path !== 'string' || !(await isPathAllowedForRead(path))) return { ok: false, error: 'pathDenied' }
     try {
-      return await extract(kind, await readWholeFile(path, listed))
+      const bytes = await readWholeFile(path, listed)
+      const { length } = bytes
+      const reply = await extract(kind, bytes)
+      // The file may still have been on its way when it was first read.
+      return reply.ok || !(await hasGrown(path, length)) ? reply : await extract(kind, await readWholeFile(path, listed))
     } catch (error) {
       if (isSourceChanged(error)) return { ok: false, error: 'sourceChanged' }
       // A message of the file system would name the patient's folder.

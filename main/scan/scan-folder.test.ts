@@ -109,6 +109,7 @@ describe('names what it leaves out', () => {
     ['an image that is not where the DICOMDIR says', { DICOMDIR: named('1', 'a/2'), 1: slice(1) }, { 'a/2': 'missing' }],
     ['not one that lies elsewhere', { DICOMDIR: named('1', 'a/2'), 1: slice(1), 'b/2': slice(2) }, {}],
     ['not a list of other files, whatever its name', { 'index.dcm': named('9'), 1: slice(1) }, {}],
+    ['not the directory of a disc, be it empty or damaged', { DICOMDIR: new Uint8Array(), 'a/DICOMDIR': damaged, 1: slice(1), 2: damaged }, { 2: 'unparsable' }],
     ['a folder of links', { a: link('/x/1'), b: link('/x/2') }, { a: 'link', b: 'link' }],
     ['a link among images, not one among programs', { 1: slice(1), 2: link('/x/2'), 'bin/java': link('/x/java') }, { 2: 'link' }],
     ['an archive where nothing else is', { 'a/1.zip': zip }, { 'a/1.zip': 'archive' }],

@@ -34,6 +34,8 @@ export function createOmissionList(): OmissionList {
 
   return {
     refuse(filePath, reason) {
+      // The directory of a disc holds no image, even if it is damaged.
+      if (/^dicomdir$/i.test(path.basename(filePath))) return
       if (reason === 'notDicom' && /\.zip$/i.test(filePath)) return void doubtful.push({ filePath, reason: 'archive' })
       const isNamedImage = /\.(dcm|dicom)$/i.test(filePath)
       if (reason === 'directory' || (reason === 'notDicom' && !isNamedImage)) return

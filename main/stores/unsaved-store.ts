@@ -2,7 +2,6 @@
  * Keeps copies of lesions that the user has not saved yet, one file for each study. They outlive a crash and the end of the session.
  * The files exist only as long as there are such lesions.
  */
-import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { UnsavedChange, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
@@ -11,41 +10,42 @@ import { localDataGuard } from '../core/local-data-guard.ts'
 import { handle } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, writeStoreFile } from './store-file.ts'
-import { parseResultId, parseUid, parseVolumeResult } from './volume-result.ts'
+import { fileNameOf, parseOwner, splitByOwner, withOwner, type LesionOwner } from './lesion-owner.ts'
+import { parseResultId, parseVolumeResult } from './volume-result.ts'
 import { writerLock } from './writer-lock.ts'
 
 const storeFolder = () => path.join(userDataFolder(), 'unsaved-lesions')
 const inLine = writerLock(storeFolder)
 
-const studyFile = (studyUID: string) => path.join(storeFolder(), `${createHash('sha256').update(studyUID).digest('hex')}.json`)
+const studyFile = (owner: LesionOwner) => path.join(storeFolder(), fileNameOf(owner))
 
 const parseAll = <T>(values: unknown, parse: (value: unknown) => T | undefined): T[] =>
   Array.isArray(values) ? values.map(parse).filter((value) => value !== undefined) : []
 
 /** A file that cannot be understood holds nothing that the user has saved, so it counts as none. */
-async function readCopies(studyUID: string): Promise<readonly VolumeResultRecord[]> {
-  const stored = await readStoreFile(studyFile(studyUID))
+async function readCopies(owner: LesionOwner): Promise<readonly VolumeResultRecord[]> {
+  const stored = await readStoreFile(studyFile(owner))
   return stored.state === 'read' ? parseAll(stored.json.results, parseVolumeResult) : []
 }
 
-async function changeCopies(studyUID: string, { kept, ended }: UnsavedChange): Promise<void> {
+async function changeCopies(owner: LesionOwner, { kept, ended }: UnsavedChange): Promise<void> {
   const gone = new Set([...ended, ...kept.map(({ id }) => id)])
-  const results = [...(await readCopies(studyUID)).filter(({ id }) => !gone.has(id)), ...kept]
-  if (results.length === 0) await rm(studyFile(studyUID), { force: true })
-  else await writeStoreFile(studyFile(studyUID), JSON.stringify({ schemaVersion: SCHEMA_VERSION, results }))
+  const results = [...(await readCopies(owner)).filter(({ id }) => !gone.has(id)), ...kept.map((copy) => withOwner(owner, copy))]
+  if (results.length === 0) await rm(studyFile(owner), { force: true })
+  else await writeStoreFile(studyFile(owner), JSON.stringify({ schemaVersion: SCHEMA_VERSION, results }))
 }
 
 export function registerUnsavedRequests(): void {
   handle('volumeMeasure:loadUnsaved', async (study) => {
-    const studyUID = parseUid(study)
-    return studyUID ? inLine(() => readCopies(studyUID)) : []
+    const owner = parseOwner(study)
+    return owner ? inLine(async () => splitByOwner(owner, await readCopies(owner)).own) : []
   })
   handle('volumeMeasure:keepUnsaved', async (study, change) => {
-    const studyUID = parseUid(study)
-    if (!studyUID || !isPlainRecord(change)) return
+    const owner = parseOwner(study)
+    if (!owner || !isPlainRecord(change)) return
     const isAllowed = localDataGuard()
     const parsed = { kept: parseAll(change.kept, parseVolumeResult), ended: parseAll(change.ended, parseResultId) }
-    await inLine(async () => isAllowed() && changeCopies(studyUID, parsed))
+    await inLine(async () => isAllowed() && changeCopies(owner, parsed))
   })
 }
 

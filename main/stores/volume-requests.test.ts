@@ -3,11 +3,13 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { VolumeMeasurementsLoad, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import { studyKeyOf } from '#shared/studies/study-key.ts'
 import { lesion } from '../../tests/stores/make-lesion.ts'
 import { whileClearingLocalData } from '../core/local-data-guard.ts'
 import { answerRequest } from '../core/requests.ts'
 import { setUserDataFolder } from '../core/user-data-folder.ts'
+import { registerUnsavedRequests } from './unsaved-store.ts'
 import { registerVolumeMeasureRequests } from './volume-requests.ts'
 import { clearVolumeMeasurementsStore } from './volume-store.ts'
 
@@ -22,7 +24,10 @@ const apply = (op: unknown, study = STUDY) => answerRequest(page, 1, 'volumeMeas
 const upsert = (...records: unknown[]) => apply({ type: 'upsertMany', records })
 const storedIds = async () => (await load()).results.map(({ id }) => id)
 
-beforeAll(registerVolumeMeasureRequests)
+beforeAll(() => {
+  registerVolumeMeasureRequests()
+  registerUnsavedRequests()
+})
 
 beforeEach(async () => {
   const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-volume-'))
@@ -60,6 +65,25 @@ test('of windows that save the same version of a lesion at once, one succeeds an
   expect(await apply({ type: 'upsertMany', records: [lesion('c')], known: { remember: true, versions: [] } })).toEqual({ ok: false, code: 'changed' })
   await apply({ type: 'forgetAll' })
   expect(await apply({ type: 'upsertMany', records: [lesion('a')], known: { ...known, remember: false } })).toMatchObject({ ok: true })
+})
+
+test('of patients whose studies were given one UID, each sees and deletes lesions of his own alone', async () => {
+  const [jane, john, later] = [{ patientName: 'Doe^Jane' }, { patientName: 'Roe^John' }, { patientName: 'DOE^JANE^^', patientId: 'P1' }].map((patient) => studyKeyOf(STUDY, patient))
+  const idsOf = async (study = STUDY) => ((await answerRequest(page, 1, 'volumeMeasure:load', [study])) as VolumeMeasurementsLoad).results.map(({ id }) => id)
+  const copiesOf = async (study = STUDY) => ((await answerRequest(page, 1, 'volumeMeasure:loadUnsaved', [study])) as VolumeResultRecord[]).map(({ id }) => id)
+  await upsert(lesion('old'))
+  for (const [id, study] of [['hers', jane], ['his', john]] as const) {
+    await apply({ type: 'upsertMany', records: [lesion(id)] }, study)
+    await answerRequest(page, 1, 'volumeMeasure:keepUnsaved', [study, { kept: [lesion(id)], ended: [] }])
+  }
+  expect(await Promise.all([jane, later, john].map(idsOf))).toEqual([['old', 'hers'], ['old', 'hers'], ['old', 'his']])
+  expect(await Promise.all([jane, later, john].map(copiesOf))).toEqual([['hers'], ['hers'], ['his']])
+
+  // Whoever saves a lesion of an earlier version again has its images before him.
+  await apply({ type: 'upsertMany', records: [lesion('old', 'new name')] }, jane)
+  expect(await apply({ type: 'forgetAll' }, john)).toMatchObject({ ok: true, results: [] })
+  expect(await Promise.all([jane, john].map(idsOf))).toEqual([['hers', 'old'], []])
+  expect(await readFile(studyFile, 'utf8')).not.toMatch(/doe/i)
 })
 
 test('says so when a result could not be written, and keeps those before it', async () => {

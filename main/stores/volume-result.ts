@@ -3,6 +3,7 @@ import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
 import { MAX_STUDY_RESULTS } from '#shared/lesions/apply-volume-op.ts'
 import { MAX_OUTLINE_HOLES, MAX_POLYGON_POINTS, MAX_RESULT_NAME_CHARS, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
+import { lastingSeriesUid } from '#shared/studies/series-queries.ts'
 import type { KnownFile, LesionVersion, Point2, Polygon, StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 
 const MAX_UID_CHARS = 128
@@ -116,7 +117,8 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
   const color = cutFilledText(value.color, 64)
   const method = oneOf(value.method, ['abc', 'slice', 'auto'])
   const createdAt = cutText(value.createdAt, 40)
-  const seriesInstanceUID = cutText(value.seriesInstanceUID, MAX_UID_CHARS)
+  // Earlier versions stored the name that the series had while another one with its UID was open.
+  const seriesInstanceUID = typeof value.seriesInstanceUID === 'string' ? lastingSeriesUid(value.seriesInstanceUID).slice(0, MAX_UID_CHARS) : undefined
   const seriesDescription = cutText(value.seriesDescription, 256)
   const spacingGrade = oneOf(value.spacingGrade, ['good', 'estimate', 'rough'])
   const { volumeCm3, spacingMm, voxelCount } = value
@@ -130,6 +132,7 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
   const abcSlices = method === 'abc' ? parseSliceRange(value.abcSlices) : undefined
   const abcLines = method === 'abc' ? parseAll(value.abcLines, [1, 2], parseAbcLine) : undefined
   const threshold = method === 'auto' ? parseThreshold(value.threshold) : undefined
+  const patient = parseText(value.patient, MAX_ID_CHARS)
   return {
     id, name, color, method, createdAt, volumeCm3, seriesInstanceUID, seriesDescription, spacingMm, spacingGrade,
     uncertainty: parseNumbers(value.uncertainty, 'innerShellCm3', 'outerShellCm3') ?? null,
@@ -141,6 +144,7 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
     voxelCount: wholeCount(voxelCount),
     outlines,
     ...(threshold && { threshold }),
+    ...(patient && { patient }),
   }
 }
 

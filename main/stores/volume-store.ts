@@ -1,13 +1,13 @@
-/** Stores lesion results, one file for each study. The name of the file is a hash, because a study's UID could identify the patient. */
-import { createHash } from 'node:crypto'
+/** Stores lesion results, one file for each study. */
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { applyVolumeOp, hasChangedSince, MAX_STUDY_RESULTS } from '#shared/lesions/apply-volume-op.ts'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
-import type { VolumeMeasurementsLoad, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
+import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreOp, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, setAside, writeStoreFile } from './store-file.ts'
+import { fileNameOf, splitByOwner, withOwner, type LesionOwner } from './lesion-owner.ts'
 import { parseKnownFile, parseResultId, parseText, parseVolumeResult } from './volume-result.ts'
 import { writerLock } from './writer-lock.ts'
 
@@ -16,11 +16,11 @@ const MAX_STUDY_BYTES = 5 * 1024 * 1024
 const storeFolder = () => path.join(userDataFolder(), 'volume-measurements')
 const inLine = writerLock(storeFolder)
 
-function studyFile(studyUID: string): string {
-  return path.join(storeFolder(), `${createHash('sha256').update(studyUID).digest('hex')}.json`)
-}
+const studyFile = (owner: LesionOwner) => path.join(storeFolder(), fileNameOf(owner))
 
 type StoredStudy = VolumeMeasurementsLoad & {
+  /** Lesions of other patients in the same file. */
+  readonly others: readonly VolumeResultRecord[]
   /** The file holds more than these results, so it is copied before it is overwritten. */
   readonly hasMore: boolean
 }
@@ -30,26 +30,27 @@ export function emptyLoad(notice: VolumeMeasurementsLoad['notice']): VolumeMeasu
 }
 
 /** Reads the saved lesions of a study. Fails when their file exists but cannot be read. */
-async function readStudy(studyUID: string): Promise<StoredStudy> {
-  const stored = await readStoreFile(studyFile(studyUID), MAX_STUDY_BYTES)
-  if (stored.state === 'missing') return { ...emptyLoad('missing'), hasMore: false }
-  if (stored.state === 'newer') return { ...emptyLoad('newer'), hasMore: true }
-  const corrupt = { ...emptyLoad('corrupt'), hasMore: true }
-  if (stored.state !== 'read') return corrupt
+async function readStudy(owner: LesionOwner): Promise<StoredStudy> {
+  const stored = await readStoreFile(studyFile(owner), MAX_STUDY_BYTES)
+  const without = (notice: VolumeMeasurementsLoad['notice']): StoredStudy => ({ ...emptyLoad(notice), others: [], hasMore: notice !== 'missing' })
+  if (stored.state === 'missing' || stored.state === 'newer') return without(stored.state)
+  if (stored.state !== 'read') return without('corrupt')
 
   const { schemaVersion, studyInstanceUID, remember, results } = stored.json
-  if (schemaVersion !== SCHEMA_VERSION) return { ...emptyLoad('old_schema'), hasMore: true }
-  const isForeign = typeof studyInstanceUID === 'string' && studyInstanceUID !== studyUID
-  if (isForeign || !Array.isArray(results)) return corrupt
-  const valid = results.slice(0, MAX_STUDY_RESULTS).map(parseVolumeResult).filter((result) => result !== undefined)
-  if (results.length > 0 && valid.length === 0) return corrupt
-  return { remember: remember !== false, results: valid, notice: null, hasMore: valid.length < results.length }
+  if (schemaVersion !== SCHEMA_VERSION) return without('old_schema')
+  const isForeign = typeof studyInstanceUID === 'string' && studyInstanceUID !== owner.studyUID
+  if (isForeign || !Array.isArray(results)) return without('corrupt')
+  const valid = results.map(parseVolumeResult).filter((result) => result !== undefined)
+  if (results.length > 0 && valid.length === 0) return without('corrupt')
+  const { own, others } = splitByOwner(owner, valid)
+  const listed = own.slice(0, MAX_STUDY_RESULTS)
+  return { remember: remember !== false, results: listed, notice: null, others, hasMore: listed.length + others.length < results.length }
 }
 
-export function loadVolumeMeasurements(studyUID: string): Promise<VolumeMeasurementsLoad> {
+export function loadVolumeMeasurements(owner: LesionOwner): Promise<VolumeMeasurementsLoad> {
   return inLine(async () => {
     try {
-      const { remember, results, notice } = await readStudy(studyUID)
+      const { remember, results, notice } = await readStudy(owner)
       return { remember, results, notice }
     } catch (error) {
       console.error('[volume-store] a study could not be read:', (error as NodeJS.ErrnoException).code)
@@ -87,20 +88,22 @@ export function parseVolumeStoreOp(value: unknown): VolumeStoreOp | undefined {
   }
 }
 
-export async function applyVolumeMeasurementsOp(studyUID: string, op: VolumeStoreOp): Promise<VolumeStoreReply> {
+export async function applyVolumeMeasurementsOp(owner: LesionOwner, given: VolumeStoreOp): Promise<VolumeStoreReply> {
+  const op = given.type === 'upsertMany' ? { ...given, records: given.records.map((record) => withOwner(owner, record)) } : given
   try {
     return await inLine(async (): Promise<VolumeStoreReply> => {
-      const stored = await readStudy(studyUID)
+      const stored = await readStudy(owner)
       if (stored.notice === 'newer') return { ok: false, code: 'newer' }
       if (op.type === 'upsertMany' && op.known && hasChangedSince(op.known, stored)) return { ok: false, code: 'changed' }
       const next = applyVolumeOp(stored, op)
       if (!next) return { ok: false, code: 'invalid' }
-      const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, studyInstanceUID: studyUID, ...next })
+      const content = { ...next, results: [...next.results, ...stored.others] }
+      const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, studyInstanceUID: owner.studyUID, ...content })
       if (Buffer.byteLength(text) > MAX_STUDY_BYTES) {
         return { ok: false, code: 'too_large', message: `Study measurements exceed ${MAX_STUDY_BYTES} bytes` }
       }
-      if (stored.hasMore) await setAside(studyFile(studyUID))
-      await writeStoreFile(studyFile(studyUID), text)
+      if (stored.hasMore) await setAside(studyFile(owner))
+      await writeStoreFile(studyFile(owner), text)
       return { ok: true, ...next }
     })
   } catch (error) {

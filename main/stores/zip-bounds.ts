@@ -13,6 +13,8 @@ const MAX_COMMENT_BYTES = 0xffff
 export type ZipBounds = {
   readonly start: number
   readonly end: number
+  /** The directory is the archive's table of contents. */
+  readonly directoryStart: number
   readonly directoryEnd: number
 }
 
@@ -25,7 +27,7 @@ export async function findZipBounds(file: FileHandle, size: number): Promise<Zip
   const tailStart = Math.max(0, size - END.bytes - MAX_COMMENT_BYTES - LARGE_END.bytes - LARGE_END.locatorBytes)
   const tail = await read(tailStart, size - tailStart)
   const at = tail.lastIndexOf(END.signature)
-  if (at < 0 || at + END.bytes > tail.length) return { start: 0, end: size, directoryEnd: size }
+  if (at < 0 || at + END.bytes > tail.length) return { start: 0, end: size, directoryStart: size, directoryEnd: size }
   const end = Math.min(size, tailStart + at + END.bytes + tail.readUInt16LE(at + 20))
   const largeEnd = at - LARGE_END.locatorBytes - LARGE_END.bytes
   const isLarge = largeEnd >= 0 && tail.subarray(largeEnd).indexOf(LARGE_END.signature) === 0
@@ -35,5 +37,5 @@ export async function findZipBounds(file: FileHandle, size: number): Promise<Zip
   const start = directoryEnd - directoryBytes - directoryOffset
   const isDirectoryAt = async (position: number) => (await read(position, DIRECTORY.length)).equals(DIRECTORY)
   const isMoved = start > 0 && !(await isDirectoryAt(directoryOffset)) && (await isDirectoryAt(directoryOffset + start))
-  return { start: isMoved ? start : 0, end, directoryEnd }
+  return { start: isMoved ? start : 0, end, directoryStart: Math.max(0, directoryEnd - directoryBytes), directoryEnd }
 }

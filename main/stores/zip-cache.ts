@@ -12,6 +12,7 @@ import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
 import { writerLock } from './writer-lock.ts'
 import { type ExtractionOptions, extractZipEntriesSafely } from './zip-extraction.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'
+import { isSameZip, readZipState, type ZipState } from './zip-state.ts'
 
 const GiB = 1024 ** 3
 const MAX_CACHE_ENTRIES = 10
@@ -107,22 +108,22 @@ async function makeRoom(bytes: number): Promise<void> {
 type ExtractedZip = {
   readonly folder: string
   /** Undefined when some entries could not be extracted. Then the next open extracts the archive again, and reports it again. */
-  readonly zipMtimeMs?: number
+  readonly state?: ZipState
   /** The names of entries that could not be extracted. */
   readonly lost: readonly string[]
 }
 
 /** What the history's entry says of the last extraction. */
-type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs'>
+type KnownExtraction = Pick<LibraryEntry, 'id' | 'cacheDir' | 'zipMtimeMs' | 'zipContents'>
 
-async function reusableFolder({ id, cacheDir, zipMtimeMs }: KnownExtraction, currentMtimeMs: number): Promise<string | undefined> {
-  const { folder, zipMtimeMs: extractedMtimeMs }: Partial<ExtractedZip> = extracted.get(id) ?? { folder: cacheDir, zipMtimeMs }
-  if (!folder || extractedMtimeMs !== currentMtimeMs || !isInCache(folder)) return undefined
+async function reusableFolder(known: KnownExtraction, current: ZipState): Promise<string | undefined> {
+  const { folder, state = {} } = extracted.get(known.id) ?? { folder: known.cacheDir, state: known }
+  if (!folder || !isSameZip(state, current) || !isInCache(folder)) return undefined
   const isThere = await access(folder).then(() => true, () => false)
   return isThere && (await hasSettled(folder)) ? folder : undefined
 }
 
-async function extractAnew(zipPath: string, id: string, zipMtimeMs: number, options: ExtractionOptions): Promise<ExtractedZip> {
+async function extractAnew(zipPath: string, id: string, state: ZipState, options: ExtractionOptions): Promise<ExtractedZip> {
   const usual = path.join(cacheRoot(), id)
   if (!isInCache(usual)) throw new Error('The extraction would leave the cache')
   // A window may still have an earlier state of the archive open, whose files must stay.
@@ -136,7 +137,7 @@ async function extractAnew(zipPath: string, id: string, zipMtimeMs: number, opti
     await noteSettling(folder)
     await renameFolder(unfinished, folder)
     sizes.set(folder, bytes)
-    return { folder, lost, ...(lost.length === 0 && { zipMtimeMs }) }
+    return { folder, lost, ...(lost.length === 0 && { state }) }
   } catch (error) {
     await rm(unfinished, { recursive: true, force: true, maxRetries: 5 })
     throw error
@@ -146,12 +147,12 @@ async function extractAnew(zipPath: string, id: string, zipMtimeMs: number, opti
 async function extractOrReuse(
   zipPath: string,
   known: KnownExtraction,
-  zipMtimeMs: number,
+  state: ZipState,
   options: ExtractionOptions,
 ): Promise<ExtractedZip> {
   options.signal?.throwIfAborted()
-  const folder = await reusableFolder(known, zipMtimeMs)
-  const extraction = folder ? { folder, zipMtimeMs, lost: [] } : await extractAnew(zipPath, known.id, zipMtimeMs, options)
+  const folder = await reusableFolder(known, state)
+  const extraction = folder ? { folder, state, lost: [] } : await extractAnew(zipPath, known.id, state, options)
   extracted.set(known.id, extraction)
   const now = new Date()
   await utimes(extraction.folder, now, now).catch(() => {
@@ -168,13 +169,13 @@ type RunningExtraction = {
 
 const running = new Map<string, RunningExtraction>()
 
-function startExtraction(key: string, zipPath: string, known: KnownExtraction, zipMtimeMs: number): RunningExtraction {
+function startExtraction(key: string, zipPath: string, known: KnownExtraction, state: ZipState): RunningExtraction {
   const stop = new AbortController()
   const listeners = new Set<ExtractionOptions>()
   const onProgress: ExtractionOptions['onProgress'] = (written, files) => {
     for (const listener of listeners) listener.onProgress?.(written, files)
   }
-  const result = inLine(() => extractOrReuse(zipPath, known, zipMtimeMs, { onProgress, signal: stop.signal }))
+  const result = inLine(() => extractOrReuse(zipPath, known, state, { onProgress, signal: stop.signal }))
   const extraction = { result, stop, listeners }
   running.set(key, extraction)
   const forget = () => {
@@ -190,11 +191,10 @@ export async function ensureZipExtracted(
   known: KnownExtraction,
   options: Pick<ExtractionOptions, 'signal' | 'onProgress'> = {},
 ): Promise<ExtractedZip> {
-  const status = await stat(zipPath)
-  if (!status.isFile()) throw new Error('The archive is not a file')
-  const key = `${known.id}|${status.mtimeMs}`
+  const state = await readZipState(zipPath)
+  const key = `${known.id}|${state.zipMtimeMs}|${state.zipContents}`
   const shared = running.get(key)
-  const extraction = shared && !shared.stop.signal.aborted ? shared : startExtraction(key, zipPath, known, status.mtimeMs)
+  const extraction = shared && !shared.stop.signal.aborted ? shared : startExtraction(key, zipPath, known, state)
   extraction.listeners.add(options)
   try {
     return await (options.signal ? untilAborted(options.signal, extraction.result) : extraction.result)

@@ -6,6 +6,7 @@ export {
 export { awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, holdAnnotation, markFinished, showPointer } from './annotations/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
+export { directionsOfImage } from './headers/image-directions.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export { frameIndexOf, type ImageId } from './headers/image-id.ts'
 export {
@@ -27,7 +28,7 @@ export { addPictureLayer, pictureLayers, type PictureContent } from './picture/p
 export { drawSvg } from './picture/svg-picture.ts'
 export { ZOOM_MAX, ZOOM_MIN } from './tools/drag-zoom-tool.ts'
 export { showLoupe } from './tools/loupe.ts'
-export { scaleRoomOnRight } from './tools/scale-overlay-tool.ts'
+export { SCALE_ROOM_PX, scaleRoomOnRight } from './tools/scale-overlay-tool.ts'
 export { lengthUnitOf, toMeasure, type ToMeasure } from './measure/length-unit.ts'
 export { readValues } from './measure/region-values.ts'
 export type { RegionStatistics } from './measure/region-statistics.ts'

@@ -18,6 +18,7 @@ import { MarksLayer } from './layers/marks-layer.tsx'
 import { OverlayPlanesLayer } from './layers/overlay-planes-layer.tsx'
 import { ReferenceLineLayer } from './layers/reference-line-layer.tsx'
 import { PhaseBar, phaseOf } from './controls/phase-bar.tsx'
+import { CellSides } from './sides/cell-sides.tsx'
 import { SliceScrollBar } from './slices/slice-scroll-bar.tsx'
 import { useSliceKeys } from './slices/use-slice-keys.ts'
 import { useOverlayPreferences } from './state/overlay-preferences.ts'
@@ -85,6 +86,7 @@ export function DicomViewport({ cell, keyImages, onPhase, children }: DicomViewp
         {element && <CursorLayer cell={cell} element={element} />}
         {element && isActive && hasImage && loadPhase !== 'error' && <CellStrip cell={cell} element={element} />}
         {children && <div className={styles.corner}>{children}</div>}
+        {element && hasImage && loadPhase !== 'error' && <CellSides viewportId={viewportId} />}
         <CornerOverlays cell={cell} keyImages={keyImages} besideControl={Boolean(children)} />
         {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}
         <CellTilt cell={cell} className={styles.tilt} />

@@ -8,7 +8,6 @@ export { copyPicture, printPicture, savePicture } from './picture/save-picture.t
 export { usePictureExport } from './picture/use-picture-export.tsx'
 export { COLOUR_BETWEEN_VIEWS, inPicture, pictureOfViews } from './picture/views-picture.ts'
 export { firstRange } from './planes/first-range.ts'
-export { PatientSides } from './planes/patient-sides.tsx'
 export { placeIn } from './planes/place-in.ts'
 export { aspectOf, showVolumeInPlanes } from './planes/volume-planes.ts'
 export { VolumeWindow, type VolumeViewProps } from './shell/volume-window.tsx'

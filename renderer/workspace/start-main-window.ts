@@ -5,7 +5,7 @@ import { followExports } from '../export/index.ts'
 import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
 import { endSplash } from '../splash/index.ts'
 import {
-  followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, reopenStudy, scanSession, scanSessionApi,
+  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions, followRescue } from '../volume-measure/index.ts'
@@ -49,6 +49,7 @@ export function startMainWindow(): () => void {
     scanSession.subscribe((now, before) => ((now.scan && !before.scan) || (now.epoch !== before.epoch && now.scanStatus === 'idle')) && showStudies()),
     followAutofill(),
     followShownSeries(),
+    whenFilesMayBeBack(() => allCells().forEach(({ loader }) => void loader.mend())),
     followOpenStudy(),
     followAdvancedWindow(),
     followLayoutWithPanels(),

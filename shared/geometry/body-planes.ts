@@ -54,14 +54,17 @@ export function resizedCamera(grid: VolumeGrid, camera: ViewCamera, before: Aspe
 const NAMED_FROM = 0.383
 
 /** Names the side of the patient that the direction points to: "L", or "LA" where it runs aslant. */
-function patientSide(direction: Vector3): string {
+export function patientSide(direction: Vector3): string {
   const share = (side: Side) => dot(TOWARDS[side], direction)
   const sides = (Object.keys(TOWARDS) as Side[]).filter((side) => share(side) >= NAMED_FROM)
   return sides.toSorted((a, b) => share(b) - share(a)).join('')
 }
 
-/** Names the side of the patient at each edge of the view. */
-export function patientSides({ up, normal }: Pick<ViewCamera, 'up' | 'normal'>): Readonly<Record<'left' | 'right' | 'top' | 'bottom', string>> {
-  const right = rightOf({ up, normal })
-  return { left: patientSide(scaled(right, -1)), right: patientSide(right), top: patientSide(up), bottom: patientSide(scaled(up, -1)) }
-}
+/** The side of the patient at each edge of a picture. */
+export type PictureSides = Readonly<Record<'left' | 'right' | 'top' | 'bottom', string>>
+
+/** Names the sides by the directions in the patient that lead to the right edge of the picture and to its upper one. */
+export const sidesOfPicture = (right: Vector3, up: Vector3): PictureSides =>
+  ({ left: patientSide(scaled(right, -1)), right: patientSide(right), top: patientSide(up), bottom: patientSide(scaled(up, -1)) })
+
+export const patientSides = (camera: Pick<ViewCamera, 'up' | 'normal'>): PictureSides => sidesOfPicture(rightOf(camera), camera.up)

@@ -54,6 +54,8 @@ export type VolumeResultRecord = {
     readonly sliderMax: number
     readonly boxPx: { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number } | null
   }
+  /** Marks of the patient on whose images the lesion was measured. Older records have none. The host writes them. */
+  readonly patient?: string
 }
 
 export type VolumeMeasurementsLoad = {

@@ -12,6 +12,8 @@ export type LibraryEntry = {
   /** For ZIP archives: where the archive was extracted, and when it had last been changed by then. */
   readonly cacheDir?: string
   readonly zipMtimeMs?: number
+  /** A digest of the archive's size and table of contents by then. */
+  readonly zipContents?: string
 }
 
 export type ListedLibraryEntry = LibraryEntry & {

@@ -61,6 +61,12 @@ export function phaseSiblingsInStudy(series: readonly IndexSeries[], seriesInsta
 export const parentSeriesUid = (seriesInstanceUID: string): string => seriesInstanceUID.replace(/:phase:\d+$/, '')
 
 /**
+ * The identifier that the row has when no other study with such a series is open. What is kept for longer than a session goes by
+ * this one.
+ */
+export const lastingSeriesUid = (seriesInstanceUID: string): string => seriesInstanceUID.replace(/^([^:]*):(?!phase:)[^:]+/, '$1')
+
+/**
  * Finds the row that now stands for a series that was known by this identifier. While headers arrive, a series may
  * split into phases, phases may become one series again, and a series may move to another study. Of several phases the
  * one that holds the shown file is taken.

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '../images/instance-record.ts'
-import { countIndexedSkippedExemptFiles, countParentImageSeries, followSeries, phaseSiblingsInStudy } from './series-queries.ts'
+import { countIndexedSkippedExemptFiles, countParentImageSeries, followSeries, lastingSeriesUid, phaseSiblingsInStudy } from './series-queries.ts'
 import { buildDicomIndex, createIndexBuilder, type DicomIndex, type IndexSeries } from './study-index.ts'
 
 let made = 0
@@ -144,6 +144,17 @@ describe('the tree', () => {
     expect(followSeries(index, 'series', shown.filePath)?.instances).toEqual([shown])
     const [one, other] = rows([{}, { studyInstanceUID: 'other' }].map(record))
     expect(one).not.toEqual(other)
+  })
+
+  test('names a study and its series for good, whatever else is open', () => {
+    const phases = twoTimes(2)
+    const alone = buildDicomIndex(phases)
+    const among = buildDicomIndex([...phases, ...phases.map((each) => ({ ...each, filePath: `${each.filePath} copy`, patientName: 'Roe' }))])
+    const names = ({ patients }: DicomIndex) => patients.map(({ studies: [study] }) => [study!.key, ...study!.series.map((row) => lastingSeriesUid(row.seriesInstanceUID))])
+    const [one, other] = names(among)
+    expect([one, other]).toContainEqual(names(alone)[0])
+    expect([one![0] === other![0], one!.slice(1)]).toEqual([false, ['series:phase:1', 'series:phase:2']])
+    expect(buildDicomIndex([record({ patientId: '0001', isUnread: true })]).patients[0]!.studies[0]!.key).toBe('study')
   })
 
   test('keeps patients, studies and series in order', () => {

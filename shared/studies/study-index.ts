@@ -6,6 +6,7 @@ import { listedObject, type ListedObject } from '../images/listed-object.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { finish, RECORDS_PER_STEP, type Steps } from '../steps.ts'
 import { compareSeries, seriesRows, type IndexSeries } from './series-rows.ts'
+import { markOf, studyKeyOf } from './study-key.ts'
 
 export type { IndexSeries }
 
@@ -20,6 +21,8 @@ export type IndexPatient = {
 
 export type IndexStudy = {
   readonly studyInstanceUID: string
+  /** Names the study and its patient. Whatever is kept for a study is kept under this key. */
+  readonly key: string
   readonly studyDate?: string
   readonly studyDescription?: string
   readonly modality?: string
@@ -241,7 +244,7 @@ function nameRows(groups: readonly Group[]): Group[] {
   for (const group of listed) {
     const { uid, kind, study, rowUid } = group
     const isAlone = rowsOfStudy.get(study) === 1
-    const name = uid + (kind && !isAlone ? `:${kind}` : '') + (rowsOfStudy.size > 1 ? `:${markOf(study)}` : '')
+    const name = uid + (kind && !isAlone ? `:${kind}` : '') + (rowsOfStudy.size > 1 ? `:${markOf(`${study.uid} ${study.patient.key}`)}` : '')
     if (name === rowUid) continue
     group.rowUid = name
     group.rows = group.rows.map((row) => ({
@@ -252,13 +255,6 @@ function nameRows(groups: readonly Group[]): Group[] {
     renamed.push(group)
   }
   return renamed
-}
-
-/** Tells one study from the others without saying who the patient is. */
-function markOf({ uid, patient }: Study): string {
-  let mark = 0
-  for (const character of `${uid} ${patient.key}`) mark = (Math.imul(mark, 31) + character.charCodeAt(0)) >>> 0
-  return mark.toString(36)
 }
 
 /** Files are found in another order each time, while the first attachment decides what the user sees. */
@@ -288,14 +284,16 @@ function studyRow(study: Study): IndexStudy | undefined {
   const presentationStates = study.groups.get('presentationState')?.attachments ?? []
   const keyObjects = study.groups.get('keyObject')?.attachments ?? []
   if (series.length + presentationStates.length + keyObjects.length === 0) return undefined
-  return { studyInstanceUID: study.uid, ...describeStudy(groups, series), series, presentationStates, keyObjects }
+  return { studyInstanceUID: study.uid, ...describeStudy(study, groups, series), series, presentationStates, keyObjects }
 }
 
 /** Describes a study by its first images: reports and the like may leave these values out, or come from another device. */
-function describeStudy(groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'studyDate' | 'studyDescription' | 'modality'> {
+function describeStudy({ uid }: Study, groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'key' | 'studyDate' | 'studyDescription' | 'modality'> {
   const images = series.filter(({ kind }) => !kind)
   const firstRecords = [...images.map(({ instances }) => instances[0]), ...groups.map(({ records }) => records.values().next().value)]
+  const read = firstRecords.filter((record) => record && !record.isUnread)
   return {
+    key: studyKeyOf(uid, read.find((record) => record?.patientBirthDate) ?? read[0]),
     studyDate: firstRecords.find((record) => record?.studyDate)?.studyDate,
     studyDescription: firstRecords.find((record) => record?.studyDescription)?.studyDescription,
     modality: firstRecords.find((record) => record?.modality)?.modality,

@@ -55,7 +55,7 @@ async function firstLine(user: StoreUser): Promise<void> {
 }
 
 test(`two processes save at once and are killed ${KILLS} times`, { timeout: 30_000 + KILLS * 500 }, async () => {
-  await applyVolumeMeasurementsOp('1.2.3', { type: 'upsertMany', records: [lesion('kept')] })
+  await applyVolumeMeasurementsOp({ studyUID: '1.2.3' }, { type: 'upsertMany', records: [lesion('kept')] })
   await recordLibraryEntry({ sourceType: 'folder', sourcePath: '/studies/kept' })
 
   for (let killed = 0; killed < KILLS; killed += 2) {
@@ -63,7 +63,7 @@ test(`two processes save at once and are killed ${KILLS} times`, { timeout: 30_0
     await Promise.all(users.map(firstLine))
     await Promise.all(users.map(async (user) => wait(Math.random() * 30).then(() => kill(user))))
 
-    const { results, notice } = await loadVolumeMeasurements('1.2.3')
+    const { results, notice } = await loadVolumeMeasurements({ studyUID: '1.2.3' })
     const entries = await listLibraryEntries()
     expect(notice).toBeNull()
     expect(results.map(({ id }) => id).toSorted()).toEqual(['a', 'b', 'kept'])

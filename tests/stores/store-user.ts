@@ -10,7 +10,7 @@ setUserDataFolder(userData)
 
 if (task === 'save') {
   for (let count = Date.now(); ; count++) {
-    const saved = await applyVolumeMeasurementsOp('1.2.3', { type: 'upsertMany', records: [lesion(name, String(count))] })
+    const saved = await applyVolumeMeasurementsOp({ studyUID: '1.2.3' }, { type: 'upsertMany', records: [lesion(name, String(count))] })
     if (!saved.ok) throw new Error(saved.code)
     await recordLibraryEntry({ sourceType: 'folder', sourcePath: `/studies/${name}`, displayName: String(count) })
     console.log(count)

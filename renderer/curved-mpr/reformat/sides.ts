@@ -1,6 +1,6 @@
 /** Which side of the patient lies at each edge of a reformatted image. Along a curved line this changes with the position. */
-import { patientSides } from '#shared/geometry/body-planes.ts'
-import { cross, scaled } from '#shared/geometry/vectors.ts'
+import { sidesOfPicture, type PictureSides } from '#shared/geometry/body-planes.ts'
+import { scaled } from '#shared/geometry/vectors.ts'
 import type { PlacedFrame } from '../line/frame.ts'
 
 export type CprView = 'coronal' | 'sagittal' | 'crossSection'
@@ -17,9 +17,9 @@ export const mirroringOf = (view: CprView, { posterior: [, y, z] }: PlacedFrame)
   upright: view === 'crossSection' && z > y,
 })
 
-export function sidesOf(view: CprView, frame: PlacedFrame): ReturnType<typeof patientSides> {
+export function sidesOf(view: CprView, frame: PlacedFrame): PictureSides {
   const { tangent, lateral, posterior } = frame
   const right = view === 'sagittal' ? posterior : scaled(lateral, -1)
   const up = view !== 'crossSection' ? tangent : mirroringOf(view, frame).upright ? posterior : scaled(posterior, -1)
-  return patientSides({ up, normal: cross(right, up) })
+  return sidesOfPicture(right, up)
 }

@@ -5,8 +5,8 @@ import { createStore } from 'zustand/vanilla'
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import { cellView } from '../../imaging/index.ts'
-import { SliceScrollBar } from '../../viewer/index.ts'
-import { PatientSides, placeIn } from '../../volume-window/index.ts'
+import { PatientSides, SliceScrollBar } from '../../viewer/index.ts'
+import { inPicture, placeIn } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { addPoint, curve } from '../state/centerline.ts'
@@ -111,7 +111,7 @@ function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTa
       >
         {isTarget ? <CenterlineDrawOverlay plane={plane} picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}
       </svg>
-      <PatientSides sides={patientSides(picture.camera)} />
+      <PatientSides sides={patientSides(picture.camera)} {...inPicture} />
     </>
   )
 }

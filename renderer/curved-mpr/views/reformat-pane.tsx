@@ -4,7 +4,8 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Size } from '#shared/geometry/view-place.ts'
 import { createWheelSteps } from '../../imaging/index.ts'
-import { PatientSides } from '../../volume-window/index.ts'
+import { PatientSides } from '../../viewer/index.ts'
+import { inPicture } from '../../volume-window/index.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
@@ -102,5 +103,5 @@ function Position(): ReactNode {
 /** A component of its own, for along a curved line the sides change with each position. */
 function Sides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
   const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, frameAtPosition(bundle, position))))
-  return <PatientSides sides={sides} />
+  return <PatientSides sides={sides} {...inPicture} />
 }

@@ -1,6 +1,7 @@
 /** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, type OverlayContext } from '../../viewer/index.ts'
+import type { TextBox } from './side-letters.ts'
 
 const FONT = 'system-ui, sans-serif'
 const LINE_HEIGHT = 1.45
@@ -24,7 +25,8 @@ function linesToStepDown(left: readonly string[], right: readonly string[], fit:
   return steps < 0 ? left.length : steps
 }
 
-export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): void {
+/** Answers where the texts lie. */
+export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): readonly TextBox[] {
   const { width, height } = context.canvas
   const fontSize = Math.max(10, Math.round(width / 120))
   const line = fontSize * LINE_HEIGHT
@@ -82,4 +84,5 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   const room = Math.max(0, Math.floor((Math.min(bottomLeftTop, bottomRightTop) - top) / line))
   write(beside.slice(0, room), right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
   context.restore()
+  return written.map((text) => ({ ...text, bottom: text.top + fontSize }))
 }

@@ -1,10 +1,12 @@
 /** Takes a picture of a cell: the image, and on it drawings, scale and texts as far as the user wants them. */
 import {
-  drawImage, pictureLayers, pixelEdgeOnScreen, scaleRoomOnRight, sizeOnScreen, type PictureContent, type PictureSize,
+  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
+import { sidesInCell } from '../../viewer/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 import { drawCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
+import { drawSideLetters } from './side-letters.ts'
 
 /** How large the picture of a cell becomes. Answers undefined when the cell shows no image. */
 export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewportId' | 'resolution'>): PictureSize | undefined {
@@ -27,6 +29,7 @@ export async function takePicture(params: CaptureParams, size = sizeFor(params))
     scale: params.includeScaleOverlay,
     isAnonymous: anonymize,
   }
+  const sides = sidesInCell(viewportId)
   const layers = pictureLayers(viewportId).map(({ above, take }) => ({ isAboveTexts: above === 'texts', paint: take(content) }))
 
   const paint = async (isAboveTexts: boolean) => {
@@ -39,7 +42,8 @@ export async function takePicture(params: CaptureParams, size = sizeFor(params))
   if (params.includeViewerOverlays) {
     const scale = image!.fromViewport.a
     const scaleRoom = params.includeScaleOverlay ? scaleRoomOnRight(context.canvas.width / scale) * scale : 0
-    drawCornerTexts(context, { about: overlayContext, anonymize, scaleRoom })
+    const texts = drawCornerTexts(context, { about: overlayContext, anonymize, scaleRoom })
+    if (sides) drawSideLetters(context, sides, { texts, scaleRoom: params.includeScaleOverlay ? SCALE_ROOM_PX * scale : 0 })
   }
   await paint(true)
   const pixels = context.getImageData(0, 0, context.canvas.width, context.canvas.height)

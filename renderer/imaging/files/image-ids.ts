@@ -32,6 +32,8 @@ type DicomFile = {
   readonly id: ImageId
   frameIds: readonly ImageId[]
   overlays: readonly OverlayPlane[]
+  /** How many bytes the host has given. */
+  length?: number
   /** Settled once the toolkit holds the header. The pixels stay here until they are decoded. */
   read?: Promise<FilePixels | undefined>
 }
@@ -97,6 +99,7 @@ async function readBytes(file: DicomFile): Promise<Uint8Array> {
     throw error
   })
   if (generation !== opticalReadToken) throw new Error(OPTICAL_READ_ABORTED)
+  file.length = bytes.length
   return bytes
 }
 
@@ -138,6 +141,25 @@ export function readPixels(imageId: ImageId): Promise<FilePixels | undefined> {
 }
 
 /**
+ * Does work on the file of an image. If it fails because something of the file is missing, but the file has grown since it was read,
+ * somebody is still copying it. Then it is read and the work done once more.
+ */
+export async function withWholeFile<T>(imageId: ImageId, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    const file = filesById.get(fileIdOf(imageId))
+    const reason = error instanceof UnreadableImageError ? error.reason : undefined
+    const mayBeCut = reason === 'damaged' || reason === 'noPixels'
+    if (!mayBeCut || file?.length === undefined || !(await vexa.hasFileGrown(file.instance.filePath, file.length))) throw error
+    // A file that ended before its pixels also lacked a part of its header.
+    if (reason === 'noPixels') release(file)
+    file.read = undefined
+    return work()
+  }
+}
+
+/**
  * Gives the stored pixels of a decoded image back. They can be read again. A file of several frames keeps them unless
  * `withOtherFrames` is true, since its other frames still need them.
  */
@@ -155,7 +177,7 @@ export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[]
 /** Answers the same ids once the file has been read, so that the toolkit knows its header. */
 export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
   const file = fileOf(instance)
-  if (!recordOf(file)) await readPixels(file.id)
+  if (!recordOf(file)) await withWholeFile(file.id, () => readPixels(file.id))
   return file.frameIds
 }
 

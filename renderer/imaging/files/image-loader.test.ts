@@ -22,7 +22,7 @@ findDecoder('charls')
 let files = 0
 
 async function load(file: Uint8Array, frame = 0) {
-  vi.stubGlobal('vexa', { readFile: async () => new Uint8Array(file) })
+  vi.stubGlobal('vexa', { readFile: async () => new Uint8Array(file), hasFileGrown: async () => false })
   const ids = await imageIdsForInstance({ filePath: `/${++files}`, hasPixelData: true, numberOfFrames: frame + 1 })
   return loadImage(ids[frame]!)
 }

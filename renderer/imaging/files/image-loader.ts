@@ -8,12 +8,14 @@ import { frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { paletteOf } from '../headers/lookup-table.ts'
 import { modalityMappingOf } from '../headers/modality-mapping.ts'
 import { decodedImage } from './decoded-image.ts'
-import { dropStoredPixels, readPixels } from './image-ids.ts'
+import { dropStoredPixels, readPixels, withWholeFile } from './image-ids.ts'
 
 /** Graphics cards draw nothing, without any error, for an image with a longer side. */
 const LONGEST_SIDE = 16_384
 
-async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
+const readAndDecode = (imageId: ImageId): Promise<Types.IImage> => withWholeFile(imageId, () => decode(imageId))
+
+async function decode(imageId: ImageId): Promise<Types.IImage> {
   const pixels = await readPixels(imageId)
   const header = headerOfImage(imageId)
   if (!pixels || !header) throw new UnreadableImageError('noPixels', `No pixel data in ${imageId}`)

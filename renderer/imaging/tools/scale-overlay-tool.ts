@@ -45,8 +45,11 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
   }
 }
 
-/** How much of the lower right corner the scale takes, in px from the lower edge. */
-export const scaleRoomOnRight = (cellWidth: number): number => (cellWidth < CENTRED_FROM_PX ? GAP_PX + LABEL_HEIGHT_PX : 0)
+/** How much the scale takes of the cell's height, in px from the lower edge. */
+export const SCALE_ROOM_PX = GAP_PX + LABEL_HEIGHT_PX
+
+/** How much of that is in the lower right corner. */
+export const scaleRoomOnRight = (cellWidth: number): number => (cellWidth < CENTRED_FROM_PX ? SCALE_ROOM_PX : 0)
 
 /** Along a row, down a column, and across both ways. */
 const WAYS: readonly Types.Point2[] = [[100, 0], [0, 100], [60, 80], [60, -80]]

@@ -5,7 +5,8 @@ import { useShallow } from 'zustand/react/shallow'
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { DrawingTextPrompt } from '../../tools/index.ts'
-import { inPicture, PatientSides } from '../../volume-window/index.ts'
+import { PatientSides } from '../../viewer/index.ts'
+import { inPicture } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
@@ -47,5 +48,5 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
 /** A component of its own, for the sides may change with each movement. */
 function Sides({ plane }: { readonly plane: Plane }) {
   const sides = useStore(mprView, useShallow(({ view }) => view && patientSides(view.cameras[plane])))
-  return <PatientSides sides={sides} />
+  return <PatientSides sides={sides} {...inPicture} />
 }

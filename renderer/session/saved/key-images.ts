@@ -111,7 +111,7 @@ function keyImagesOf(study: IndexStudy, files: readonly KeyObjectFileRefs[] | un
 /** Answers a function that finds the key images of a study. It is a new function whenever more lists have been read. */
 export function useKeyImages(): (study: IndexStudy) => KeyImages {
   const files = useStore(keyObjects)
-  return useCallback((study) => keyImagesOf(study, files.get(study.studyInstanceUID)), [files])
+  return useCallback((study) => keyImagesOf(study, files.get(study.key)), [files])
 }
 
 export function jumpToKeyImage({ series, imageId, slice }: KeyImagePlace): void {

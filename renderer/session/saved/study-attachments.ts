@@ -9,7 +9,7 @@ import type { ScanSessionState } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
 
 type Attachments<T> = {
-  /** Receives what was read, by study UID, once all files of the study have been read. */
+  /** Receives what was read, by the key of the study, once all files of the study have been read. */
   readonly store: StoreApi<ReadonlyMap<string, readonly T[]>>
   /** At most this many files are read for each study. */
   readonly limit: number
@@ -53,25 +53,25 @@ export function followAttachments<T>({ store, limit, filesOf, read }: Attachment
     return reading
   }
 
-  async function readStudy(studyUID: string, files: readonly StudyAttachment[]): Promise<void> {
+  async function readStudy(studyKey: string, files: readonly StudyAttachment[]): Promise<void> {
     const mine = asked
     const keys = files.map(keyOf).join('\0')
-    if (keys === (asked.get(studyUID) ?? '')) return
-    asked.set(studyUID, keys)
+    if (keys === (asked.get(studyKey) ?? '')) return
+    asked.set(studyKey, keys)
     const found: T[] = []
     for (const file of files) {
       const one = await readOnce(file)
-      if (asked !== mine || asked.get(studyUID) !== keys) return
+      if (asked !== mine || asked.get(studyKey) !== keys) return
       if (one) found.push(one)
     }
-    store.setState(new Map(store.getState()).set(studyUID, found), true)
+    store.setState(new Map(store.getState()).set(studyKey, found), true)
   }
 
   function readAll(): void {
     isDue = false
     const session = scanSession.getState()
     if (!waitOf(session)) return
-    for (const study of studiesOf(session)) void readStudy(study.studyInstanceUID, filesOf(study).slice(0, limit))
+    for (const study of studiesOf(session)) void readStudy(study.key, filesOf(study).slice(0, limit))
   }
 
   function schedule(session: ScanSessionState): void {

@@ -18,7 +18,7 @@ import { listedSeries } from './find-series.ts'
 import { afterPartial, afterReply, hasStudies, initialScanState, isBusy, type ScanSessionState } from './scan-state.ts'
 import { noteHostReading, noteReadingStopped } from './series-load-progress.ts'
 import { createStretches } from './page-stretches.ts'
-import { showStrip } from './window-messages.ts'
+import { showStrip, takeBack, type LocalText } from './window-messages.ts'
 
 export const scanSession = createStore(() => initialScanState)
 
@@ -204,15 +204,21 @@ export const scanSessionApi = {
 }
 
 let explained = ''
+let explanation: LocalText | undefined
 
 /** The host sends this for every file that it cannot give, but whoever has closed the message is not told again. */
-function explainChange(change: 'replaced' | 'gone'): void {
+function explainChange(change: 'replaced' | 'gone' | 'back'): void {
   const { epoch, scanStatus } = scanSession.getState()
+  if (change === 'back') {
+    explained = ''
+    return takeBack(explanation)
+  }
   const message = `${epoch} ${change}`
   // During a scan it may still be about the source before.
   if (scanStatus === 'scanning' || message === explained) return
   explained = message
-  showStrip((t) => t(change === 'gone' ? 'scan.sourceGone' : 'scan.sourceChanged'))
+  explanation = (t) => t(change === 'gone' ? 'scan.sourceGone' : 'scan.sourceChanged')
+  showStrip(explanation)
 }
 
 /** Listens to what the host says of the source. Answers the function that ends it. */

@@ -21,4 +21,6 @@ export const windowMessages = createStore(() => NO_MESSAGES)
 export const showError = (error: LocalText): void => windowMessages.setState({ error })
 export const showNotice = (notice: LocalText): void => windowMessages.setState({ notice })
 export const showStrip = (strip: LocalText): void => windowMessages.setState({ strip })
+/** Removes the strip if it shows this text. */
+export const takeBack = (strip: LocalText | undefined): void => void (windowMessages.getState().strip === strip && windowMessages.setState({ strip: null }))
 export const clearMessages = (): void => windowMessages.setState(NO_MESSAGES)

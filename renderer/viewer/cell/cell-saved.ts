@@ -36,7 +36,7 @@ type SavedCell = {
 
 export function createCellSaved(cell: SavedCell): CellSaved {
   function matching(): readonly LoadedPresentation[] {
-    const all = presentations.getState().get(cell.listed.getState().study.studyInstanceUID)
+    const all = presentations.getState().get(cell.listed.getState().study.key)
     const imageId = all?.length && cell.showsOwnImages() ? stackView(cell.viewportId)?.imageId() : undefined
     const { SeriesInstanceUID, SOPInstanceUID, Columns, Rows, PhotometricInterpretation } = (imageId && headerOfImage(imageId)) || {}
     if (!all || !imageId || !SeriesInstanceUID || !SOPInstanceUID) return NONE

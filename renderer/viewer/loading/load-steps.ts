@@ -145,6 +145,8 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
           return cell.onPosition()
         case 'tellPosition':
           return cell.onPosition(step.imageId)
+        case 'countFailed':
+          return cell.onProgress({ ...loadedFiles(load()), failed: load().broken.size })
         case 'fill':
           filling ??= startFilling(number)
           return filling.run()

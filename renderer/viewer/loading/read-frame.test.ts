@@ -9,7 +9,7 @@ import { stackFramesOf } from './stack-frames.ts'
 
 registerDefaultProviders()
 const readFile = vi.fn<() => Promise<Uint8Array>>()
-vi.stubGlobal('vexa', { readFile })
+vi.stubGlobal('vexa', { readFile, hasFileGrown: async () => false })
 
 let files = 0
 const nextFrame = (more: Partial<InstanceRecord> = {}) => stackFramesOf([{ filePath: `/${++files}`, hasPixelData: true, ...more }])[0]!

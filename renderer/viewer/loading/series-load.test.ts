@@ -95,6 +95,19 @@ it('shows what is left of a series when a file was replaced, and does not look f
   expect(cell.changed('a b c d x')).toEqual(['prepare'])
 })
 
+it('takes a file in that was incomplete or away before', () => {
+  const mended = (name: string): LoadEvent => ({ type: 'mended', number: cell.number(), frame: frame(name) })
+  let cell = startReady('a b1 b2 c')
+  for (const name of ['b1', 'b2', 'c']) cell.read(name, damaged)
+  expect([cell.happens(mended('b1')), [...cell.state().broken]]).toEqual([['fill', 'countFailed'], ['c']])
+
+  cell = startCell()
+  cell.begin('a')
+  cell.prepared()
+  expect(cell.read('a', refused)).toEqual(['giveUp'])
+  expect([cell.happens(mended('a')), cell.prepared()]).toEqual([['prepare'], ['read a']])
+})
+
 it('takes nothing from an earlier load that finishes late', () => {
   const cell = startCell()
   cell.begin('a b')

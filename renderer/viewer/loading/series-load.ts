@@ -37,6 +37,8 @@ export type LoadEvent =
   /** The viewport has the first image. */
   | { readonly type: 'opened'; readonly number: number }
   | { readonly type: 'failed'; readonly number: number; readonly error: unknown }
+  /** A frame that could not be shown can be shown now. */
+  | { readonly type: 'mended'; readonly number: number; readonly frame: StackFrame }
   /** The list of images has changed. `aimed` is the image that is on screen, or that the user has asked for last. */
   | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: ImageId | undefined }
   | { readonly type: 'asked'; readonly imageId: ImageId }
@@ -56,6 +58,8 @@ export type LoadStep =
   | { readonly do: 'show'; readonly imageId: ImageId }
   /** Tells the cell the number of the slice on screen, or that of the named image if it is still to be loaded. */
   | { readonly do: 'tellPosition'; readonly imageId?: ImageId }
+  /** Tells the cell how many images cannot be shown by now. */
+  | { readonly do: 'countFailed' }
   /** Loads the rest of the images, beginning with those next to the one on screen. */
   | { readonly do: 'fill' }
 
@@ -81,6 +85,8 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
     }
     case 'failed':
       return { load: { ...load, phase: 'error', failure: event.error }, steps: [{ do: 'giveUp', error: event.error }] }
+    case 'mended':
+      return mend(load, event.frame)
     case 'changed':
       return isSame(load.frames, event.frames) ? stay : change(load, event.frames, event.aimed)
     case 'asked': {
@@ -135,6 +141,15 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
 /** The number of the slice changes at once, or it would tell for a moment where the image on screen is now. */
 const lead = (frame: StackFrame | undefined): readonly LoadStep[] =>
   frame ? [{ do: 'tellPosition', imageId: frame.imageId }, { do: 'show', imageId: frame.imageId }] : [{ do: 'tellPosition' }]
+
+/** The other frames of the file are tried again, too. */
+function mend(load: SeriesLoad, { instance }: StackFrame): Decision {
+  const ofFile = new Set(load.frames.filter((each) => each.instance.filePath === instance.filePath).map(({ imageId }) => imageId))
+  const others = (lost: ReadonlySet<ImageId>) => new Set([...lost].filter((imageId) => !ofFile.has(imageId)))
+  const mended = { ...load, broken: others(load.broken), refused: others(load.refused) }
+  if (load.phase === 'error') return { load: { ...mended, phase: 'loading', failure: undefined }, steps: [{ do: 'prepare' }] }
+  return { load: mended, steps: load.phase === 'ready' ? [{ do: 'fill' }, { do: 'countFailed' }] : [] }
+}
 
 function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: ImageId | undefined): Decision {
   const load = { ...before, frames }

@@ -2,6 +2,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
+import { readFrame } from './read-frame.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
 import { advanceLoad, NOTHING_LOADED, type LoadEvent, type SeriesLoad } from './series-load.ts'
 import { stackFramesOf } from './stack-frames.ts'
@@ -20,6 +21,8 @@ export type SeriesLoader = {
   showImage(imageId: ImageId): Promise<boolean>
   /** Call when the user has gone to another slice, so that the images around it are loaded next. */
   noteMoved(): void
+  /** Tries the images that could not be shown once more. The user sees something of it only if that succeeds. */
+  mend(): Promise<void>
   /** Goes on loading the remaining images. Call when an image has failed, since it may not have been noted as such. */
   fill(): void
 }
@@ -72,6 +75,16 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       return stackView(viewportId)?.imageId() === imageId
     },
     noteMoved: () => void advance({ type: 'moved', aimed: aimedImage() }),
+    async mend() {
+      const { number, phase, frames, broken, refused } = state.getState()
+      if (phase !== 'ready' && phase !== 'error') return
+      const isWanted = () => state.getState().number === number
+      const lost = new Map(frames.filter(({ imageId }) => broken.has(imageId) || refused.has(imageId)).map((frame) => [frame.instance, frame]))
+      for (const frame of lost.values()) {
+        const outcome = await readFrame(frame, { isWanted, isPatient: false })
+        if (outcome?.ok) await advance({ type: 'mended', number, frame })
+      }
+    },
     fill: loadSteps.fill,
   }
 }

@@ -8,8 +8,8 @@ import { loadErrorKey } from '../loading/load-error.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
 import styles from './load-status.module.css'
 
-/** These may have passed by now: a drive was slow or is connected again, or the files are back. */
-const MAY_PASS: readonly string[] = ['lateImage', 'sourceChanged', 'failedLoad']
+/** These may have passed by now: a drive was slow or is connected again, or the files are back or copied to their ends. */
+const MAY_PASS: readonly string[] = ['lateImage', 'sourceChanged', 'failedLoad', 'damagedImage', 'noPixels']
 
 /** Stands in place of the image until there is one, and says what is happening or what went wrong. */
 export function LoadStatus({ cell }: { readonly cell: Cell }) {

@@ -2,6 +2,7 @@
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { withOwnUids } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
+import { lastingSeriesUid } from '#shared/studies/series-queries.ts'
 import type { CellLesions } from '../../lesions/index.ts'
 import { isWholeSeries, scanSession } from '../../session/index.ts'
 import type { Cell, ListedSeries } from '../../viewer/index.ts'
@@ -12,7 +13,9 @@ export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'l
 
 /** The series on which lesions are measured. */
 export type MeasuredSeries = {
+  /** The key of the study, which also tells its patient from others. */
   readonly studyInstanceUID: string
+  /** The identifier that the series has whatever else is open. */
   readonly seriesInstanceUID: string
   readonly seriesDescription: string
   readonly modality: string
@@ -20,9 +23,10 @@ export type MeasuredSeries = {
   readonly instances: readonly InstanceRecord[]
 }
 
-export const measuredSeriesOf = remember(({ study: { studyInstanceUID }, series }: ListedSeries): MeasuredSeries => {
-  const { seriesInstanceUID, seriesDescription = '', modality = '', instances } = series
-  return { studyInstanceUID, seriesInstanceUID, seriesDescription, modality: modality.toUpperCase(), instances: withOwnUids(instances) }
+export const measuredSeriesOf = remember(({ study, series }: ListedSeries): MeasuredSeries => {
+  const { seriesDescription = '', modality = '', instances } = series
+  const seriesInstanceUID = lastingSeriesUid(series.seriesInstanceUID)
+  return { studyInstanceUID: study.key, seriesInstanceUID, seriesDescription, modality: modality.toUpperCase(), instances: withOwnUids(instances) }
 })
 
 export const stackIn = ({ listed, seriesUID }: Pick<MeasuredCell, 'listed' | 'seriesUID'>): Stack =>

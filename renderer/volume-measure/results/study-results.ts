@@ -1,5 +1,6 @@
 /** The saved lesions of each study. All cells of the window share one list for a study. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { readStudyKey } from '#shared/studies/study-key.ts'
 import { createResultsList, type ResultsList } from './results-list.ts'
 import type { Host } from './study-file.ts'
 
@@ -10,13 +11,23 @@ const lists = new Map<string, ResultsList>()
  * storing measurements after the user has forbidden it here.
  */
 const otherWindows = globalThis.window && new BroadcastChannel('orvelle.savedLesions')
-otherWindows?.addEventListener('message', ({ data: study }) => void lists.get(study)?.reload())
+otherWindows?.addEventListener('message', ({ data: study }) => readAgain(study))
+
+const fileOf = (study: string) => readStudyKey(study).studyUID
+
+/** Careless programs give several patients' studies one UID. These share a file, and with it the choice whether lesions are stored. */
+function readAgain(study: string, except?: ResultsList): void {
+  for (const [each, list] of lists) if (list !== except && fileOf(each) === fileOf(study)) void list.reload()
+}
 
 const host: Host = {
   load: (study) => vexa.volumeMeasure.load(study),
   async apply(study, op) {
     const reply = await vexa.volumeMeasure.apply(study, op)
-    if (reply.ok) otherWindows?.postMessage(study)
+    if (reply.ok) {
+      otherWindows?.postMessage(study)
+      readAgain(study, lists.get(study))
+    }
     return reply
   },
 }

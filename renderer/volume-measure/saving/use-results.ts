@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { lastingSeriesUid } from '#shared/studies/series-queries.ts'
 import type { Lesion } from '../../lesions/index.ts'
 import { useActiveLesion, useLesions, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
@@ -18,8 +19,8 @@ export function useIsSaved(): boolean {
 }
 
 /** The number of saved lesions of a series, for the list of series. */
-export const useSavedVolumeCount = (studyInstanceUID: string, seriesInstanceUID: string): number =>
-  useStore(resultsOfStudy(studyInstanceUID).state, ({ results }) => results.filter((record) => record.seriesInstanceUID === seriesInstanceUID).length)
+export const useSavedVolumeCount = (studyKey: string, seriesInstanceUID: string): number =>
+  useStore(resultsOfStudy(studyKey).state, ({ results }) => results.filter((record) => record.seriesInstanceUID === lastingSeriesUid(seriesInstanceUID)).length)
 
 /**
  * True if the lesion is, or would now be, saved on screen only. `record` is what was saved of it, unless it has changed

@@ -3,6 +3,8 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { lastingSeriesUid } from '#shared/studies/series-queries.ts'
+import { studyKeyOf } from '#shared/studies/study-key.ts'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 
 type SavedLesions = {
@@ -18,13 +20,13 @@ export const savedLesions = createStore<SavedLesions>(() => NONE)
 
 /** Only lesions with outlines can be shown in the volume. */
 const isSeriesLesionRecord = (record: VolumeResultRecord, seriesInstanceUID: string): boolean =>
-  record.seriesInstanceUID === seriesInstanceUID && record.outlines.length > 0
+  record.seriesInstanceUID === lastingSeriesUid(seriesInstanceUID) && record.outlines.length > 0
 
 export async function readSeriesLesions({ seriesInstanceUID, instances }: Pick<AdvancedViewerSession, 'seriesInstanceUID' | 'instances'>): Promise<void> {
-  const study = instances.find(({ studyInstanceUID }) => studyInstanceUID)?.studyInstanceUID
-  if (!study) return savedLesions.setState({ ...NONE, seriesInstanceUID }, true)
+  const image = instances.find(({ studyInstanceUID }) => studyInstanceUID)
+  if (!image?.studyInstanceUID) return savedLesions.setState({ ...NONE, seriesInstanceUID }, true)
   if (savedLesions.getState().seriesInstanceUID !== seriesInstanceUID) savedLesions.setState({ ...NONE, seriesInstanceUID, isLoading: true }, true)
-  const answer = await vexa.volumeMeasure.load(study).then(
+  const answer = await vexa.volumeMeasure.load(studyKeyOf(image.studyInstanceUID, image)).then(
     ({ results }) => ({ lesions: results.filter((record) => isSeriesLesionRecord(record, seriesInstanceUID)), hasFailed: false }),
     (error: unknown) => {
       console.error('The saved lesions could not be read:', error)

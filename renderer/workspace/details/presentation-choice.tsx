@@ -24,7 +24,7 @@ function nameOf({ label, creator, description }: LoadedPresentation, at: number,
 export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) {
   const { t } = useTranslation('viewer')
   const study = useStore(cell.listed, (listed) => listed.study)
-  const loaded = useStore(presentations, (all) => all.get(study.studyInstanceUID))
+  const loaded = useStore(presentations, (all) => all.get(study.key))
   const { matching, shown } = useStore(cell.state, ({ saved }) => saved)
   const filePath = useStore(presentationChoice, (choice) => choice.filePath)
   if (study.presentationStates.length === 0 || loaded?.length === 0) return null

@@ -14,7 +14,7 @@ import { progressUidFor, seriesLoadProgressFor } from '#shared/studies/series-qu
 import type { DicomIndex, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { thumbnailOf } from '../../imaging/index.ts'
-import { isBusy, isFullyLoaded, loosePathKey, scanSession, seriesLoadProgress } from '../../session/index.ts'
+import { isBusy, isFullyLoaded, loosePathKey, scanSession, seriesLoadProgress, whenFilesMayBeBack } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 
 /** The side of a picture in the list, in CSS pixels. */
@@ -131,6 +131,13 @@ function keep(thumbnail: Thumbnail): void {
   thumbnails.setState(next, true)
 }
 
+async function tryFailedAgain(): Promise<void> {
+  const own = work
+  for (const target of wanted) {
+    if (own === work && !own.underWay.has(target.key) && thumbnails.getState().get(target.key)?.picture === null) await make(target, own)
+  }
+}
+
 /** Asks for a picture. Answers the function that withdraws this. */
 export function wantThumbnail(target: ThumbnailTarget): () => void {
   wanted.add(target)
@@ -179,6 +186,7 @@ export function followThumbnails(): () => void {
       work.readFiles.add(loosePathKey(filePath))
       makeWanted()
     }),
+    whenFilesMayBeBack(() => void tryFailedAgain()),
     () => clearTimeout(registering),
   ])
 }

@@ -58,7 +58,7 @@ export const StudyItem = memo(function StudyItem({ study, ...row }: RowProps & {
 
 type SeriesItemProps = RowProps & {
   readonly series: IndexSeries
-  readonly studyInstanceUID: string
+  readonly studyKey: string
   readonly thumbnail: ThumbnailTarget | undefined
   readonly isSelected: boolean
   /** How many images of the series are key images. */
@@ -66,7 +66,7 @@ type SeriesItemProps = RowProps & {
 }
 
 /** A series in the list. Choosing it shows it in the active cell, and it can be dragged onto any other. */
-export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
+export const SeriesItem = memo(function SeriesItem({ series, studyKey, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
   const { seriesInstanceUID, kind, modality, phaseOf, instances } = series
   // A series with a reason cannot be chosen: it would replace an image and show nothing.
@@ -94,7 +94,7 @@ export const SeriesItem = memo(function SeriesItem({ series, studyInstanceUID, t
       <small className={styles.facts}>
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
-        {isVolumeMeasureModality(series) && <SavedVolumes studyInstanceUID={studyInstanceUID} seriesInstanceUID={seriesInstanceUID} />}
+        {isVolumeMeasureModality(series) && <SavedVolumes studyKey={studyKey} seriesInstanceUID={seriesInstanceUID} />}
         {kind && instances.length > 1 && ` · ${t('studyBrowser.imagesCount', { count: instances.length })}`}
       </small>
       {!kind && !reason && <LoadProgress series={series} />}
@@ -119,12 +119,12 @@ function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'ke
   )
 }
 
-type SavedVolumesProps = { readonly studyInstanceUID: string; readonly seriesInstanceUID: string }
+type SavedVolumesProps = { readonly studyKey: string; readonly seriesInstanceUID: string }
 
 /** Marks a series with saved volume measurements. A single one needs no number. */
-function SavedVolumes({ studyInstanceUID, seriesInstanceUID }: SavedVolumesProps) {
+function SavedVolumes({ studyKey, seriesInstanceUID }: SavedVolumesProps) {
   const { t } = useTranslation()
-  const count = useSavedVolumeCount(studyInstanceUID, seriesInstanceUID)
+  const count = useSavedVolumeCount(studyKey, seriesInstanceUID)
   const label = t('studyBrowser.savedVolumeBadge', { count })
   return count > 0 && (
     <span role="img" aria-label={label} className={styles.savedVolumes} {...tooltip(label)}>

@@ -24,7 +24,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
   const [openKeyImages, setOpenKeyImages] = useState<ReadonlySet<string>>(new Set())
 
   const layout = useMemo(
-    () => layOut(index, (study) => ({ images: keyImagesOf(study).images, isOpen: openKeyImages.has(study.studyInstanceUID) })),
+    () => layOut(index, (study) => ({ images: keyImagesOf(study).images, isOpen: openKeyImages.has(study.key) })),
     [index, keyImagesOf, openKeyImages],
   )
   const [scroller] = useState(createListScroller)
@@ -32,8 +32,8 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
   useLayoutEffect(() => scroller.mount(list.current!), [scroller])
   useLayoutEffect(() => scroller.take(layout, selectedUID), [scroller, layout, selectedUID])
   const { tabStop, onKeyDown, onFocus } = useListKeys(list, layout, selectedUID)
-  const toggleKeyImages = ({ key, study: { studyInstanceUID: studyUID } }: StudyBlock) => {
-    flushSync(() => setOpenKeyImages((open) => new Set(open.has(studyUID) ? [...open].filter((each) => each !== studyUID) : [...open, studyUID])))
+  const toggleKeyImages = ({ key, study }: StudyBlock) => {
+    flushSync(() => setOpenKeyImages((open) => new Set(open.has(study.key) ? [...open].filter((each) => each !== study.key) : [...open, study.key])))
     scroller.showKeyImages(key)
   }
 
@@ -59,7 +59,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
                   rows={rows}
                   heading={rows.propsOf(block.key, studyIndex, patient.studies.length)}
                   keyImages={keyImagesOf(block.study)}
-                  areKeyImagesOpen={openKeyImages.has(block.study.studyInstanceUID)}
+                  areKeyImagesOpen={openKeyImages.has(block.study.key)}
                   selectedUID={selectedUID}
                   onToggleKeyImages={() => toggleKeyImages(block)}
                 />

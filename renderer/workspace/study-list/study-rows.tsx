@@ -52,7 +52,7 @@ export function StudyRows({ block, rows, heading, keyImages, areKeyImagesOpen, s
           <Placed key={key} at={place} within={block}>
             <SeriesItem
               series={one}
-              studyInstanceUID={study.studyInstanceUID}
+              studyKey={study.key}
               thumbnail={thumbnailTarget(one, study)}
               keyImages={keyImages.imageIdsBySeries.get(key)?.size ?? 0}
               isSelected={key === selectedUID}

@@ -26,7 +26,7 @@ export const scan = {
   messageNoticeTitle: 'Please note',
   messageOk: 'OK',
   sourceChanged: 'The disc, drive or folder has changed since it was opened. Open it again to see what it holds now.',
-  sourceGone: 'The disc, drive or folder is no longer there, so images may be missing. Connect it again and open it anew.',
+  sourceGone: 'The disc, drive or folder is no longer there, so images may be missing. Connect it again. If they do not come back, open it anew.',
   viewerNotReady: 'The image is still loading. Try again when it is shown.',
   zipError: 'The ZIP archive could not be opened. It may be damaged or protected by a password.',
   zipIncomplete: 'Some files of the ZIP archive could not be unpacked, so images may be missing ({{count}}): {{names}}',

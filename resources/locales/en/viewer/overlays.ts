@@ -9,4 +9,16 @@ export const overlays = {
   pixelSpacing: '{{x}} × {{y}} mm/px',
   ultrasoundUncalibrated: 'Uncalibrated — measurements are in pixels',
   modalitySeries: '{{modality}} · {{series}}',
+  sides: {
+    left: 'Left edge: {{side}}',
+    right: 'right edge: {{side}}',
+    top: 'top: {{side}}',
+    bottom: 'bottom: {{side}}',
+    L: 'patient’s left',
+    R: 'patient’s right',
+    A: 'front',
+    P: 'back',
+    S: 'head',
+    I: 'feet',
+  },
 } as const

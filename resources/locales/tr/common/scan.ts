@@ -26,7 +26,7 @@ export const scan = {
   messageNoticeTitle: 'Bilgi',
   messageOk: 'Tamam',
   sourceChanged: 'Disk, sürücü veya klasör açıldıktan sonra değişti. Şimdiki içeriğini görmek için yeniden açın.',
-  sourceGone: 'Disk, sürücü veya klasör artık yerinde değil, görüntüler eksik olabilir. Yeniden bağlayıp tekrar açın.',
+  sourceGone: 'Disk, sürücü veya klasör artık yerinde değil, görüntüler eksik olabilir. Yeniden bağlayın. Geri gelmezlerse tekrar açın.',
   viewerNotReady: 'Görüntü hâlâ yükleniyor. Görüntü gelince yeniden deneyin.',
   zipError: 'ZIP arşivi açılamadı. Bozuk veya parolalı olabilir.',
   zipIncomplete: 'ZIP arşivindeki bazı dosyalar çıkarılamadı, görüntüler eksik olabilir ({{count}}): {{names}}',

@@ -9,4 +9,16 @@ export const overlays = {
   pixelSpacing: '{{x}} × {{y}} mm/px',
   ultrasoundUncalibrated: 'Kalibrasyonsuz — ölçümler piksel cinsinden',
   modalitySeries: '{{modality}} · {{series}}',
+  sides: {
+    left: 'Sol kenar: {{side}}',
+    right: 'sağ kenar: {{side}}',
+    top: 'üst: {{side}}',
+    bottom: 'alt: {{side}}',
+    L: 'hastanın solu',
+    R: 'hastanın sağı',
+    A: 'ön',
+    P: 'arka',
+    S: 'baş',
+    I: 'ayaklar',
+  },
 } as const

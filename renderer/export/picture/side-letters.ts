@@ -1,0 +1,47 @@
+/** Draws at the edges of a picture which side of the patient lies there, clear of the texts that it has already. */
+import type { PictureSides } from '#shared/geometry/body-planes.ts'
+
+/** Where a text lies, in pixels of the picture. */
+export type TextBox = { readonly left: number; readonly right: number; readonly top: number; readonly bottom: number }
+
+type Surroundings = {
+  readonly texts: readonly TextBox[]
+  /** The height that the scale bar takes up at the foot. */
+  readonly scaleRoom: number
+}
+
+const meet = (one: TextBox, other: TextBox) =>
+  one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
+
+export function drawSideLetters(context: CanvasRenderingContext2D, sides: PictureSides, { texts, scaleRoom }: Surroundings): void {
+  const { width, height } = context.canvas
+  const fontSize = Math.max(12, Math.round(width / 90))
+  const margin = Math.max(10, Math.round(width * 0.012))
+  context.save()
+  context.font = `600 ${fontSize}px system-ui, sans-serif`
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  context.fillStyle = '#fff'
+  // Without a dark edge they could not be read on white parts of an image.
+  context.strokeStyle = 'rgba(0,0,0,0.75)'
+  context.lineWidth = fontSize / 4
+  context.lineJoin = 'round'
+
+  const halfOf = (letters: string) => context.measureText(letters).width / 2
+  /** Takes the first place that is clear of all texts. A very small picture may have none. */
+  const write = (letters: string, x: number, places: readonly number[]) => {
+    const [half, halfHeight] = [halfOf(letters), fontSize / 2]
+    const isClear = (y: number) => !texts.some((text) => meet(text, { left: x - half, right: x + half, top: y - halfHeight, bottom: y + halfHeight }))
+    const y = places.find(isClear)
+    if (y === undefined) return
+    context.strokeText(letters, x, y)
+    context.fillText(letters, x, y)
+  }
+  /** From an edge towards the middle. */
+  const inwards = (from: number, step: number) => Array.from({ length: Math.ceil(height / 4 / fontSize) }, (_, index) => from + index * step)
+  write(sides.top, width / 2, inwards(margin + fontSize / 2, fontSize))
+  write(sides.bottom, width / 2, inwards(height - Math.max(margin, scaleRoom) - fontSize / 2, -fontSize))
+  write(sides.left, margin + halfOf(sides.left), [height / 2])
+  write(sides.right, width - margin - halfOf(sides.right), [height / 2])
+  context.restore()
+}
