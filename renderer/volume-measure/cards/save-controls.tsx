@@ -4,8 +4,9 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
-import { acceptGhosts, filledInCount, ghostsMade } from '../draw/ghosts.ts'
+import { acceptGhosts } from '../draw/ghosts.ts'
 import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
+import { filledInCount } from '../measured/slice-gaps.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
@@ -28,17 +29,15 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const series = useMeasuredSeries()
   const lesions = useLesions((state) => state.lesions)
   const stack = useStack()
-  const interpolates = useLesions((state) => state.interpolates)
   const hasRoom = useLesions(canAddLesion)
   const lesion = useActiveLesion()
-  useStore(ghostsMade)
   const isSaving = useStore(saves, ({ running }) => running.has(lesion.id))
   const error = useStore(saves, ({ errors }) => errors.get(lesion.id))
   const records = useRecordsOf(series.studyInstanceUID, lesions)
   const record = records.find(({ id }) => id === lesion.saved?.record.id)
 
-  const filledIn = interpolates ? filledInCount(lesion.drawing, stack) : 0
-  const hindrance = whyNotSavable(lesion, { stack, interpolates }, filledIn)
+  const filledIn = filledInCount(lesion, stack)
+  const hindrance = whyNotSavable(lesion, stack)
   const isKept = useIsSaved()
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined

@@ -20,9 +20,8 @@ const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(
 /** Shows the volume and the diameters while the user draws outlines. */
 export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { drawing, wizard } = useActiveLesion()
+  const { drawing } = useActiveLesion()
   const diameters = useDiameters(drawing, useStack())
-  const isGrown = method === 'auto' || (wizard?.grownSlices ?? 0) > 0
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (
     <section className={styles.total} data-qa="total-volume">
@@ -35,7 +34,7 @@ export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCard
       </div>
       <MethodPicture id={method} size={36} className={styles.picture} />
       <p className={styles.counts}>
-        <span>{t(isGrown ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
+        <span>{t(drawing.isAssisted ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
         <span>{t('slice.autoCount', { count: result?.interpolatedCount ?? 0 })}</span>
       </p>
       {result?.gapWarning && (

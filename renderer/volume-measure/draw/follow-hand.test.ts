@@ -5,7 +5,7 @@ import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
 import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
-import { acceptGhosts, ghostsOf } from './ghosts.ts'
+import { acceptGhosts, ghostOn } from './ghosts.ts'
 import { followHand } from './follow-hand.ts'
 import { penIn, takePen } from './pen.ts'
 
@@ -216,13 +216,13 @@ test('a click on a slice that was filled in accepts it; dragging there draws', a
   drag(square(10, 40))
   shown = '1.5'
   drag(square(10, 40))
-  const stack = stackIn(cell)
-  expect(ghostsOf(drawing(), stack)).toBeUndefined()
+  const ghosts = () => ['1.2', '1.3', '1.4'].filter((uid) => ghostOn(drawing(), stackIn(cell), uid))
+  expect(ghosts()).toEqual([])
   const { lesions: [lesion] } = cell.lesions.getState()
   await acceptGhosts(cell, lesion!.id)
   expect([...drawing().regions.keys()].toSorted()).toEqual(['1.1', '1.2', '1.3', '1.4', '1.5'])
   undoDrawing()
-  expect([...ghostsOf(drawing(), stack)!.keys()]).toEqual(['1.2', '1.3', '1.4'])
+  expect(ghosts()).toEqual(['1.2', '1.3', '1.4'])
 
   element.takes = 'ghost'
   shown = '1.3'

@@ -49,7 +49,7 @@ export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): read
   return [...others, ...active].flatMap((lesion) => shapesOf(lesion, image, cell, isOpen))
 }
 
-function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, stack, interpolates }: Measured, isOpen: boolean): readonly Shape[] {
+function shapesOf({ id, color, drawing, interpolates }: Lesion, image: ImageUid, { activeId, stack }: Measured, isOpen: boolean): readonly Shape[] {
   const isActive = id === activeId
   const region = drawing.regions.get(image)
   const ghost = !region && isOpen && interpolates ? ghostOn(drawing, stack, image) : undefined

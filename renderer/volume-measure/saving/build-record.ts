@@ -34,7 +34,7 @@ export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: st
     color,
     method,
     createdAt: new Date().toISOString(),
-    volumeCm3: volumeOf(lesion, cell)!,
+    volumeCm3: volumeOf(lesion, stack)!,
     seriesInstanceUID,
     seriesDescription,
     spacingMm,
@@ -45,7 +45,7 @@ export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: st
     const { outlines, ...lines } = savedLines(drawing)
     return { ...shared, uncertainty: null, diameters: null, abc: { aMm, bMm, heightMm }, ...lines, signal: null, voxelCount: 0, outlines }
   }
-  const threshold = method === 'auto' && wizard ? thresholdParamsOf(wizard, stack) : undefined
+  const threshold = method === 'auto' && wizard ? thresholdParamsOf(drawing.grownBy ?? wizard, stack) : undefined
   const { uncertainty, signal, voxelCount } = await lesionExtras(drawing, stack, { modality, instances })
   return {
     ...shared, uncertainty, diameters: lesionDiameters(drawing, stack) ?? null, signal, voxelCount, ...savedOutlines(drawing, stack),
