@@ -36,40 +36,39 @@ export function distancesOf(inside: Uint8Array, width: number, height: number): 
   return distances
 }
 
-/**
- * The shape between two others, given by their distances: with a share of 0 it equals the first one, with 1 the second. It has
- * exactly so many cells.
- */
-export function blend(from: Float32Array, to: Float32Array, share: number, cells: number): Uint8Array<ArrayBuffer> {
-  return lowest(from.map((value, at) => (1 - share) * value + share * to[at]!), cells)
-}
-
 const LEVELS = 4096
 
-/** Marks so many of the lowest values with 1. Only those near the last of them are sorted, since there may be a million. */
-function lowest(values: Float32Array, count: number): Uint8Array<ArrayBuffer> {
-  const marked = new Uint8Array(values.length)
+/**
+ * The shape between two others, given by their distances: with a share of 0 it equals the first one, with 1 the second. It has
+ * exactly so many cells, which are those with the lowest distances.
+ */
+export function blend(from: Float32Array, to: Float32Array, share: number, cells: number): Uint8Array<ArrayBuffer> {
+  const { length } = from
+  const values = new Float32Array(length)
   let [min, max] = [Infinity, -Infinity]
-  for (const value of values) {
+  for (let at = 0; at < length; at++) {
+    const value = (1 - share) * from[at]! + share * to[at]!
+    values[at] = value
     if (value < min) min = value
     if (value > max) max = value
   }
-  const levelOf = (value: number) => Math.floor(((value - min) / (max - min || 1)) * LEVELS)
+  // There may be a million cells. Only those near the edge of the shape are sorted.
+  const scale = max > min ? LEVELS / (max - min) : 0
+  const levels = new Uint16Array(length)
   const counts = new Uint32Array(LEVELS + 1)
-  for (const value of values) counts[levelOf(value)]!++
-  let [last, below] = [0, 0]
-  while (below + counts[last]! < count) below += counts[last++]!
-  const highest = values.filter((value) => levelOf(value) === last).toSorted()[count - below - 1]!
-  let left = count
-  for (let at = 0; at < values.length; at++) {
-    if (values[at]! >= highest) continue
-    marked[at] = 1
-    left--
+  for (let at = 0; at < length; at++) {
+    const level = Math.floor((values[at]! - min) * scale)
+    levels[at] = level
+    counts[level]!++
   }
-  for (let at = 0; left > 0; at++) {
-    if (values[at] !== highest) continue
-    marked[at] = 1
-    left--
+  let [edge, inner] = [0, 0]
+  while (inner + counts[edge]! < cells) inner += counts[edge++]!
+  const atEdge: number[] = []
+  const inside = new Uint8Array(length)
+  for (let at = 0; at < length; at++) {
+    if (levels[at]! < edge) inside[at] = 1
+    else if (levels[at] === edge) atEdge.push(at)
   }
-  return marked
+  for (const at of atEdge.toSorted((a, b) => values[a]! - values[b]!).slice(0, cells - inner)) inside[at] = 1
+  return inside
 }

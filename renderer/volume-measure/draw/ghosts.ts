@@ -26,10 +26,15 @@ export function ghostOn(drawing: LesionDrawing, stack: Stack, image: ImageUid): 
   return gap && madeFor(gap)?.[index - gap.from.slice - 1]
 }
 
-/** All ghosts of a lesion, as far as they are computed. */
-function ghostsOf(drawing: LesionDrawing, stack: Stack): ReadonlyMap<ImageUid, Region> {
-  return new Map(filledGapsOf(drawing, stack).flatMap((gap) =>
-    (madeFor(gap) ?? []).flatMap((region, index) => (region ? [[stack.images[gap.from.slice + 1 + index]!.uid, region] as const] : []))))
+/**
+ * The drawing in which the ghost on one image, or each of them, has become an outline. Only those count that are computed. They are
+ * those of an earlier drawing if one is given. What the user has drawn since wins over them.
+ */
+export function withGhosts(drawing: LesionDrawing, stack: Stack, image?: ImageUid, of = drawing): LesionDrawing {
+  const all = filledGapsOf(of, stack).flatMap((gap) =>
+    (madeFor(gap) ?? []).flatMap((region, index) => (region ? [[stack.images[gap.from.slice + 1 + index]!.uid, region] as const] : [])))
+  const ghosts = all.filter(([uid]) => image === undefined || uid === image)
+  return ghosts.length > 0 ? { ...drawing, regions: new Map([...ghosts, ...drawing.regions]), isAssisted: true } : drawing
 }
 
 async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: AbortSignal): Promise<void> {
@@ -78,9 +83,5 @@ export async function acceptGhosts(cell: MeasuredCell, lesionId: string, image?:
   const drawing = drawingOf(cell, lesionId)
   if (!drawing) return
   if (image === undefined) await makeGhosts(drawing, stack)
-  const all = ghostsOf(drawing, stack)
-  const ghosts = image === undefined ? all : new Map([...all].filter(([uid]) => uid === image))
-  if (ghosts.size === 0) return
-  // Outlines that the user has drawn meanwhile win over the ghosts.
-  editLesion(cell, lesionId, (now) => ({ ...now, regions: new Map([...ghosts, ...now.regions]), isAssisted: true }))
+  editLesion(cell, lesionId, (now) => withGhosts(now, stack, image, drawing))
 }

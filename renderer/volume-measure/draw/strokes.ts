@@ -4,6 +4,8 @@ import { withPolygon, withStroke } from '../../../workers/lesions/drawing/draw.t
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { beginLesionEdit, editLesion, withRegion } from '../measured/edit-lesion.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
+import { stackIn } from '../measured/measured-cell.ts'
+import { withGhosts } from './ghosts.ts'
 import { openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
@@ -32,8 +34,11 @@ export function penStroke({ cell, lesionId, color }: Target, { uid, image, at: s
   }
 }
 
-/** Changes the outline while it moves. The user may scroll meanwhile and paint on other slices in one stroke. */
-export function brushStroke({ cell, lesionId }: Target, first: Place, diameterMm: number, change: Change): Work {
+/**
+ * Changes the outline while it moves. The user may scroll meanwhile and paint on other slices in one stroke. On a ghost it changes
+ * that, since a dab in its place would be all that is left of the lesion there.
+ */
+export function brushStroke({ cell, lesionId }: Target, first: Place, diameterMm: number, change: Change, isOnGhost: boolean): Work {
   const edit = beginLesionEdit(cell, lesionId)
   let last = first
   const paint = (drawing: LesionDrawing, place: Place, how: Change) => {
@@ -46,7 +51,7 @@ export function brushStroke({ cell, lesionId }: Target, first: Place, diameterMm
   }
   const isClose = ({ at: [x, y], image: { pixelSpacing: [down, across] = [1, 1] } }: Place) =>
     Math.hypot((x - last.at[0]) * across, (y - last.at[1]) * down) < diameterMm * CLOSE
-  edit.show((drawing) => paint(drawing, first, change))
+  edit.show((drawing) => paint(isOnGhost ? withGhosts(drawing, stackIn(cell), first.uid) : drawing, first, change))
   return {
     uid: first.uid,
     move: (places, how) => edit.show((drawing) =>

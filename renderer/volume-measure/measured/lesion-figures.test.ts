@@ -23,7 +23,7 @@ const volume = (drawing: LesionDrawing, stack: ReturnType<typeof series>, interp
 test('the slices between two outlines are filled in evenly', () => {
   const drawing = outlined({ '1.7': square(20), '1.3': square(10), 'not in the stack': square(5) })
   expect(volume(drawing, series(2))).toEqual({
-    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, leftOutCount: 0, openGaps: [], largestGap: 8, gapWarning: true,
+    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, ignoresGaps: false, openGaps: [], largestGap: 8, gapWarning: true,
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })
@@ -75,6 +75,6 @@ test('slices that lie unevenly, or are missing, count with the height that they 
   // The area grows from 100 to 200 mm² over 7 + 7 mm, and its ends reach 2 and 3.5 mm further.
   const drawing = outlined({ '1.7': square(10), '1.9': square(20) })
   expect(volume(drawing, seriesAt(head))!.volumeCm3).toBeCloseTo((100 * 2 + 150 * 14 + 200 * 3.5) / 1000)
-  expect(volume(drawing, seriesAt(head), false)).toMatchObject({ volumeCm3: (100 * 5.5 + 200 * 7) / 1000, largestGap: 14, leftOutCount: 1 })
+  expect(volume(drawing, seriesAt(head), false)).toMatchObject({ volumeCm3: (100 * 5.5 + 200 * 7) / 1000, largestGap: 14, ignoresGaps: true })
   expect(lesionDiameters(drawing, seriesAt(head))!.heightMm).toBeCloseTo(19.5)
 })

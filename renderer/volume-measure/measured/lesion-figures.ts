@@ -12,9 +12,9 @@ export type SliceVolume = {
   readonly outlinedCount: number
   /** The number of slices between outlines that count with an estimated area. */
   readonly interpolatedCount: number
-  /** The number of slices between outlines that could be estimated and do not count. */
-  readonly leftOutCount: number
-  /** The outlined slices on both sides of each gap in which nothing can be estimated, because the outlines do not overlap. */
+  /** True if there are slices between outlines, and none of them is to count. */
+  readonly ignoresGaps: boolean
+  /** The outlined slices on both sides of each gap in which nothing could be estimated, because the outlines do not overlap. */
   readonly openGaps: readonly (readonly [from: number, to: number])[]
   /** The largest distance in mm between two outlines with slices between them, on which the user could outline the lesion too. */
   readonly largestGap: number
@@ -43,8 +43,8 @@ export function sliceVolumeOf({ drawing, interpolates }: Outlined, stack: Stack)
     volumeCm3: counted.reduce((sum, mm3) => sum + mm3, 0) / 1000,
     outlinedCount: outlined.length,
     interpolatedCount: interpolates ? filled.length : 0,
-    leftOutCount: interpolates ? 0 : filled.length,
-    openGaps: gaps.filter(({ areas }) => !areas).map(({ from, to }) => [from.slice, to.slice]),
+    ignoresGaps: !interpolates && gaps.length > 0,
+    openGaps: interpolates ? gaps.filter(({ areas }) => !areas).map(({ from, to }) => [from.slice, to.slice]) : [],
     largestGap,
     gapWarning: largestGap > GAP_WARN_MM,
   }

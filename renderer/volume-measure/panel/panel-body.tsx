@@ -91,7 +91,7 @@ function AutoResult() {
   const result = useSliceVolume()
   return (
     <>
-      <TotalVolumeCard result={result} method="auto" ignoresGaps={false} />
+      <TotalVolumeCard result={result} method="auto" />
       <SaveControls method="auto">
         <Lesion3dButton method="auto" canShow={(result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D} />
       </SaveControls>

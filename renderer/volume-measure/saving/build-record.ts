@@ -8,7 +8,7 @@ import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
 import { savedOf } from '../results/study-results.ts'
-import { methodOf, volumeOf } from './unsaved.ts'
+import { isSavedUnchanged, methodOf, volumeOf } from './unsaved.ts'
 
 /** The names of the lesions of a cell, by their ids. They are shown and saved under these. */
 export function namesIn({ lesions, series }: Pick<Measured, 'lesions' | 'series'>): ReadonlyMap<string, string> {
@@ -52,3 +52,11 @@ export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: st
     ...(threshold && { threshold }),
   }
 }
+
+/** These saved records with the figures of what is drawn now, since the user may have changed a lesion after he saved it. */
+export const presentRecords = (records: readonly VolumeResultRecord[], cell: Measured): Promise<readonly VolumeResultRecord[]> =>
+  Promise.all(records.map((record) => {
+    const lesion = cell.lesions.find(({ saved }) => saved?.record.id === record.id)
+    const isChanged = lesion && volumeOf(lesion, cell.stack) !== undefined && !isSavedUnchanged(lesion, cell.stack, [record])
+    return isChanged ? buildLesionRecord(lesion, cell, record.name) : record
+  }))

@@ -48,7 +48,7 @@ export function SliceFlow({ hasJustGrown, onDismissGrown }: SliceFlowProps) {
       <SliceToolsSection isReady={spacing?.ok === true} isCompact={isCompact} />
       {inPixels && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
       <Interpolation />
-      <TotalVolumeCard result={result} method="slice" ignoresGaps={(result?.leftOutCount ?? 0) > 0} />
+      <TotalVolumeCard result={result} method="slice" />
       <SaveControls method="slice">
         <DeleteButton />
         <Lesion3dButton method="slice" canShow={canPreview} />
