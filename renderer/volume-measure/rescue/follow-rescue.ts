@@ -54,7 +54,8 @@ function send({ studyInstanceUID }: Claim, { kept = [], ended = [] }: Partial<Un
       const own = claims.get(id)
       if (own) claims.set(id, { ...own, copied: undefined })
     }
-    if (kept.length > 0 && !hasFailed) windowMessages.setState({ notice: (t) => t('viewer:volumeMeasure.unsaved.notKept') })
+    // A dialog would come in the middle of a stroke.
+    if (kept.length > 0 && !hasFailed) windowMessages.setState({ strip: (t) => t('viewer:volumeMeasure.unsaved.notKept') })
     hasFailed = true
   })
   written = Promise.all([written, sent])

@@ -56,7 +56,7 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
   const wizard = method === 'auto' ? finishedWizard(drawing.grownBy, drawing.regions.size, isCt) : null
   const opened = { recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }
   cell.lesions.setState(changeLesion(list, id, (lesion) =>
-    ({ ...lesion, ...opened, interpolates: interpolatedWhenSaved(record, drawing, before.stack) ?? lesion.interpolates })))
+    ({ ...lesion, ...opened, interpolates: interpolatedWhenSaved(record, drawing, before.stack) ?? true })))
   return id
 }
 
