@@ -13,7 +13,7 @@ import { presentRecords } from '../saving/build-record.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
-import { savedElsewhere, volumeOf } from '../saving/unsaved.ts'
+import { savedElsewhere, volumeOf, whyNotSavable } from '../saving/unsaved.ts'
 import { whyNotSavableText } from '../saving/why-not-savable.ts'
 import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
@@ -39,7 +39,8 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const records = useRecordsOf(series.studyInstanceUID, lesions)
   const record = records.find(({ id }) => id === lesion.saved?.record.id)
 
-  const filledIn = filledInCount(lesion, stack)
+  // Another hindrance is told first.
+  const filledIn = whyNotSavable(lesion, stack) === 'filledIn' ? filledInCount(lesion, stack) : 0
   const whyNot = whyNotSavableText(lesion, stack)
   const isKept = useIsSaved()
   // While a lesion is being saved, the list is ahead of it.
