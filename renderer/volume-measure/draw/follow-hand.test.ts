@@ -211,7 +211,7 @@ test('an outline drawn while slices are being filled in stays as it was drawn', 
   expect(['1.2', '1.3', '1.4'].map(area)).toEqual([1600, 100, 1600])
 })
 
-test('a click on a slice that was filled in accepts it; dragging there draws', async () => {
+test('a click on a slice that was filled in accepts it; the pen draws anew there, and the brush corrects it', async () => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))
   shown = '1.5'
@@ -226,6 +226,12 @@ test('a click on a slice that was filled in accepts it; dragging there draws', a
 
   element.takes = 'ghost'
   shown = '1.3'
+  take({ mode: 'brush', brushMm: 10 })
+  drag([[50, 30], [60, 30]])
+  // The square, ten pixels of the stroke's length and its round end.
+  expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
+  undoDrawing()
+  take({ mode: 'pen' })
   click([20, 20])
   expect(area()).toBe(1600)
   shown = '1.2'
