@@ -14,8 +14,6 @@ type Press = {
   readonly place: Place
   /** What lies under the pointer and can be taken hold of. See `Shape`. */
   readonly taken: string | null | undefined
-  /** Whether the user draws on a ghost, which the brush then corrects. */
-  readonly isOnGhost?: boolean
   readonly time: number
   /**
    * Answers whether the pen adds or takes. It is asked as late as possible, since the user may press or release Ctrl
@@ -27,23 +25,20 @@ type Press = {
 
 /** Begins what a press on the image draws. Answers undefined if it draws nothing. */
 export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
-  const { place, taken, isOnGhost = false, time, change, redraw } = press
+  const { place, taken, time, change, redraw } = press
   const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()
   const draws = penIn(cell)
   const { id, color } = activeLesion(list)
   const target: Target = { cell, lesionId: id, color }
   if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
   if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
-  if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined, isOnGhost: true }))
+  if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined }))
   if (taken) return movedLineEnd(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to', place)
   if (!draws) return undefined
-  return mode === 'brush' ? brushStroke(target, place, brushMm, change(), isOnGhost) : penStroke(target, place)
+  return mode === 'brush' ? brushStroke(target, place, brushMm, change()) : penStroke(target, place)
 }
 
-/**
- * A click on an outline that was filled in accepts it. If the pointer moves before it is released, the user draws: a line of the
- * pen takes the place of the estimate, and the brush changes it.
- */
+/** A click on an outline that was filled in accepts it. If the pointer moves before it is released, the user draws. */
 function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Work | undefined): Work {
   let drawing: Work | undefined
   return {

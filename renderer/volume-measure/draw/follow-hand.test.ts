@@ -216,7 +216,7 @@ test('a click on a slice that was filled in accepts it; the pen draws anew there
   drag(square(10, 40))
   shown = '1.5'
   drag(square(10, 40))
-  const ghosts = () => ['1.2', '1.3', '1.4'].filter((uid) => ghostOn(drawing(), stackIn(cell), uid))
+  const ghosts = () => ['1.2', '1.3', '1.4'].filter((uid) => ghostOn({ drawing: drawing(), interpolates: true }, stackIn(cell), uid))
   expect(ghosts()).toEqual([])
   const { lesions: [lesion] } = cell.lesions.getState()
   await acceptGhosts(cell, lesion!.id)
@@ -231,6 +231,21 @@ test('a click on a slice that was filled in accepts it; the pen draws anew there
   // The square, ten pixels of the stroke's length and its round end.
   expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
   undoDrawing()
+  // The same from beside it, and with the eraser.
+  element.takes = null
+  drag([[60, 30], [50, 30]])
+  expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
+  undoDrawing()
+  take({ mode: 'pen' })
+  drag(square(10, 10), { ctrlKey: true })
+  expect(area()).toBe(1500)
+  undoDrawing()
+  // What is erased whole does not come back under the eraser.
+  take({ mode: 'brush', brushMm: 40 })
+  drag([[10, 10], [50, 10], [50, 50], [10, 50], [10, 10], [50, 50]], { ctrlKey: true })
+  expect(ghosts()).toEqual(['1.2', '1.3', '1.4'])
+
+  element.takes = 'ghost'
   take({ mode: 'pen' })
   click([20, 20])
   expect(area()).toBe(1600)

@@ -5,7 +5,7 @@
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { endAll } from '../../ui/index.ts'
-import { activeLesion, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
+import { activeLesion, type ImageUid, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
 import { measuredIn, stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { gapsOf, type SliceGap } from '../measured/slice-gaps.ts'
@@ -20,7 +20,9 @@ const madeFor = ({ from, to }: SliceGap) => made.get(from.region)?.get(to.region
 /** The gaps in which something can be estimated. */
 const filledGapsOf = (drawing: LesionDrawing, stack: Stack) => gapsOf(drawing, stack).filter(({ areas }) => areas)
 
-export function ghostOn(drawing: LesionDrawing, stack: Stack, image: ImageUid): Region | undefined {
+/** Where an outline is drawn, there is no ghost, and none counts in a lesion without interpolation. */
+export function ghostOn({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'interpolates'>, stack: Stack, image: ImageUid): Region | undefined {
+  if (!interpolates) return undefined
   const index = stack.indices.get(image) ?? -1
   const gap = filledGapsOf(drawing, stack).find(({ from, to }) => index > from.slice && index < to.slice)
   return gap && madeFor(gap)?.[index - gap.from.slice - 1]

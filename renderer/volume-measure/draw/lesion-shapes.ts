@@ -51,10 +51,11 @@ export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): read
   return [...others, ...active].flatMap((lesion) => shapesOf(lesion, image, cell, isOpen))
 }
 
-function shapesOf({ id, color, drawing, interpolates }: Lesion, image: ImageUid, { activeId, stack }: Measured, isOpen: boolean): readonly Shape[] {
+function shapesOf(lesion: Lesion, image: ImageUid, { activeId, stack }: Measured, isOpen: boolean): readonly Shape[] {
+  const { id, color, drawing } = lesion
   const isActive = id === activeId
   const region = drawing.regions.get(image)
-  const ghost = !region && isOpen && interpolates ? ghostOn(drawing, stack, image) : undefined
+  const ghost = isOpen ? ghostOn(lesion, stack, image) : undefined
   const fill = outlineFill.getState() * (isActive ? 1 : INACTIVE_LESION_FILL_FACTOR)
   const lines = (['a', 'b'] as const).flatMap((axis): Shape[] => {
     const line = drawing.lines[axis]
