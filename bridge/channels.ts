@@ -6,6 +6,7 @@ import type { DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
 import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import type { ListedObject } from '#shared/images/listed-object.ts'
 import type { Locale } from '#shared/windows/locale.ts'
+import { MAX_PATH_CHARS } from '#shared/settings/limits.ts'
 import type {
   EcgWaveformResult, EncapsulatedDocumentResult, EncapsulatedVideoResult, KeyObjectRefsResult, PresentationStateRecord,
   StructuredReportResult,
@@ -106,6 +107,45 @@ type Requests = {
   'app:installUpdate': () => { ok: boolean; [field: string]: unknown }
   'app:holdWork': (holdsWork: boolean) => void
   'app:closeRatingComplete': (reply: { requestId: number }) => { ok: true }
+}
+
+/** The most that one request may hold. */
+export type RequestLimits = {
+  /** The longest text. */
+  readonly textChars: number
+  /** All members of all lists and records together. */
+  readonly values: number
+  /** Whether it may hold bytes. Their number is limited by the connection. */
+  readonly bytes: boolean
+}
+
+/** Most requests carry a path or an identifier, or a list of them. */
+export const USUAL_LIMITS: RequestLimits = { textChars: MAX_PATH_CHARS, values: 20_000, bytes: false }
+
+/** These requests carry all that the headers of a whole series say. */
+const SERIES = { textChars: 1024 * 1024, values: 2_000_000 }
+/**
+ * The largest lesion that can be drawn: 2,000 slices, each of 500 rows of pixels that are divided by eight, with several spans in
+ * each row. The file of a study holds less, which its store says with a reason that the page can show.
+ */
+const LESIONS = { values: 50_000_000 }
+const FILE = { bytes: true }
+
+/** The limits of the channels that carry more: as much as the user can make, choose or drop. */
+export const REQUEST_LIMITS: { readonly [C in RequestChannel]?: Partial<RequestLimits> } = {
+  'fs:grantDroppedPaths': { values: 2_000_000 },
+  'viewer:openMprWindow': SERIES,
+  'viewer:openVolume3dWindow': SERIES,
+  'viewer:openSegmentationWindow': SERIES,
+  'viewer:openCurvedMprWindow': SERIES,
+  'volumeMeasure:apply': LESIONS,
+  'volumeMeasure:keepUnsaved': LESIONS,
+  // The address of a mail to the support holds the whole text of the mail.
+  'shell:openExternal': { textChars: 64 * 1024 },
+  'clipboard:writeImage': FILE,
+  'export:saveFile': FILE,
+  'export:writeFrame': FILE,
+  'export:videoChunk': FILE,
 }
 
 export type Events = {

@@ -36,9 +36,39 @@ export function distancesOf(inside: Uint8Array, width: number, height: number): 
   return distances
 }
 
-/** The shape between two others: with a share of 0 it equals the first one, with 1 the second. */
-export function blend(from: Float32Array, to: Float32Array, share: number): Uint8Array<ArrayBuffer> {
-  const inside = new Uint8Array(from.length)
-  for (let at = 0; at < inside.length; at++) if ((1 - share) * from[at]! + share * to[at]! <= 0) inside[at] = 1
+const LEVELS = 4096
+
+/**
+ * The shape between two others, given by their distances: with a share of 0 it equals the first one, with 1 the second. It has
+ * exactly so many cells, which are those with the lowest distances.
+ */
+export function blend(from: Float32Array, to: Float32Array, share: number, cells: number): Uint8Array<ArrayBuffer> {
+  const { length } = from
+  const values = new Float32Array(length)
+  let [min, max] = [Infinity, -Infinity]
+  for (let at = 0; at < length; at++) {
+    const value = (1 - share) * from[at]! + share * to[at]!
+    values[at] = value
+    if (value < min) min = value
+    if (value > max) max = value
+  }
+  // There may be a million cells. Only those near the edge of the shape are sorted.
+  const scale = max > min ? LEVELS / (max - min) : 0
+  const levels = new Uint16Array(length)
+  const counts = new Uint32Array(LEVELS + 1)
+  for (let at = 0; at < length; at++) {
+    const level = Math.floor((values[at]! - min) * scale)
+    levels[at] = level
+    counts[level]!++
+  }
+  let [edge, inner] = [0, 0]
+  while (inner + counts[edge]! < cells) inner += counts[edge++]!
+  const atEdge: number[] = []
+  const inside = new Uint8Array(length)
+  for (let at = 0; at < length; at++) {
+    if (levels[at]! < edge) inside[at] = 1
+    else if (levels[at] === edge) atEdge.push(at)
+  }
+  for (const at of atEdge.toSorted((a, b) => values[a]! - values[b]!).slice(0, cells - inner)) inside[at] = 1
   return inside
 }

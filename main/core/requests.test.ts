@@ -3,7 +3,9 @@ import type { RequestChannel } from '#bridge/channels.ts'
 import { answerRequest, handle } from './requests.ts'
 
 const handler = vi.fn()
-const channels: readonly RequestChannel[] = ['library:record', 'fs:readFile', 'viewer:openMprWindow', 'volumeMeasure:apply', 'export:writeFrame']
+const channels: readonly RequestChannel[] = [
+  'library:record', 'fs:readFile', 'fs:grantDroppedPaths', 'viewer:openMprWindow', 'volumeMeasure:apply', 'volumeMeasure:keepUnsaved', 'export:writeFrame',
+]
 for (const channel of channels) handle(channel, handler as never)
 const ask = (channel: string, ...args: unknown[]) => answerRequest({ id: 1, send: () => {} }, 1, channel, args)
 
@@ -23,7 +25,10 @@ it.each<[string, string, unknown]>([
 it('lets through what pages have to send', async () => {
   const instance = { filePath: '/study/IM1', imagePositionPatient: [1, 2, 3], patientName: 'x'.repeat(10_000) }
   await ask('viewer:openMprWindow', { instances: Array.from({ length: 10_001 }, () => instance) })
-  await ask('volumeMeasure:apply', '1.2', { records: [{ outlines: [{ outer: Array.from({ length: 500_000 }, () => [1, 2]) }] }] })
+  await ask('fs:grantDroppedPaths', Array.from({ length: 100_000 }, () => '/study/IM1'))
+  const lesion = { outlines: [{ outer: Array.from({ length: 500_000 }, () => [1, 2]) }] }
+  await ask('volumeMeasure:apply', '1.2', { records: [lesion] })
+  await ask('volumeMeasure:keepUnsaved', '1.2', { kept: [lesion], ended: [] })
   await ask('export:writeFrame', { sessionId: 'x', data: new Uint8Array(1) })
-  expect(handler).toHaveBeenCalledTimes(3)
+  expect(handler).toHaveBeenCalledTimes(5)
 })

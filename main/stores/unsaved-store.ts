@@ -45,6 +45,8 @@ export function registerUnsavedRequests(): void {
     if (!owner || !isPlainRecord(change)) return
     const isAllowed = localDataGuard()
     const parsed = { kept: parseAll(change.kept, parseVolumeResult), ended: parseAll(change.ended, parseResultId) }
+    // Nothing that the user has made may get lost without a word.
+    if (Array.isArray(change.kept) && parsed.kept.length < change.kept.length) throw new Error('INVALID_LESION')
     await inLine(async () => isAllowed() && changeCopies(owner, parsed))
   })
 }

@@ -8,9 +8,9 @@ export {
 } from './hand.ts'
 export {
   activateLesion, activeLesion, addLesion, canAddLesion, changeLesion, chooseLesionMethod, freeColor, initialLesionList,
-  lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors, type LesionList,
+  lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withInterpolation, withOwnColors, type LesionList,
 } from './lesion-list.ts'
 export { NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export {
-  newWizard, type Bounds, type Box, type Seed, type Wizard, type WizardError, type WizardStep,
+  newWizard, type Bounds, type Box, type Growth, type Seed, type Wizard, type WizardError, type WizardStep,
 } from './wizard.ts'

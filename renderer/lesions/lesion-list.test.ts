@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withOwnColors,
+  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withInterpolation, withOwnColors,
 } from './lesion-list.ts'
 
 const [red, blue, green] = VOLUME_RESULT_COLORS
@@ -41,6 +41,21 @@ test('a cell has one lesion at least and only so many', () => {
 test('back at the methods, a lesion is still known by its last one', () => {
   const [lesion] = listOf(1).lesions
   expect(chooseLesionMethod(chooseLesionMethod(lesion!, 'slice'), null)).toMatchObject({ method: null, kind: 'slice' })
+})
+
+test('whether slices between outlines count is switched for all lesions but saved ones beside the active one', () => {
+  const three = listOf(3)
+  const [saved, changed] = three.lesions
+  const record = {} as never
+  const drawn = { ...changed!.drawing }
+  const list = {
+    ...three,
+    lesions: three.lesions.with(0, { ...saved!, saved: { record, drawing: saved!.drawing } }).with(1, { ...changed!, drawing: drawn, saved: { record, drawing: changed!.drawing } }),
+  }
+  const switched = withInterpolation(list, false)
+  expect(switched.lesions.map(({ interpolates }) => interpolates)).toEqual([true, false, false])
+  expect(withInterpolation({ ...list, activeId: saved!.id }, false).lesions[0]!.interpolates).toBe(false)
+  expect(addLesion(switched, 'new').lesions.at(-1)!.interpolates).toBe(false)
 })
 
 test('a lesion is shown and saved under a name that no other has', () => {

@@ -29,8 +29,9 @@ let lastNumber = 0
 
 export const newLesionId = (viewportId: string): string => `${viewportId}:${Date.now().toString(36)}-${++lastNumber}`
 
-const newLesion = (id: string, n: number, used: readonly string[]): Lesion =>
-  ({ id, recordId: crypto.randomUUID(), n, color: freeColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, wizard: null, saved: null })
+const newLesion = (id: string, n: number, used: readonly string[], interpolates = true): Lesion => ({
+  id, recordId: crypto.randomUUID(), n, color: freeColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, interpolates, wizard: null, saved: null,
+})
 
 export function initialLesionList(viewportId: string): LesionList {
   const lesion = newLesion(newLesionId(viewportId), 1, [])
@@ -45,7 +46,8 @@ export const canAddLesion = ({ lesions }: LesionList): boolean => lesions.length
 export function addLesion<List extends LesionList>(list: List, id: string): List {
   if (!canAddLesion(list)) return list
   const { lesions, nextN } = list
-  return { ...list, lesions: [...lesions, newLesion(id, nextN, lesions.map(({ color }) => color))], activeId: id, nextN: nextN + 1 }
+  const added = newLesion(id, nextN, lesions.map(({ color }) => color), activeLesion(list).interpolates)
+  return { ...list, lesions: [...lesions, added], activeId: id, nextN: nextN + 1 }
 }
 
 /** Gives each lesion of which nothing is drawn yet a colour that no other lesion and no saved one has. */
@@ -74,6 +76,15 @@ export function changeLesion<List extends LesionList>(list: List, id: string, ch
   const after = before && change(before)
   return after === before ? list : { ...list, lesions: list.lesions.map((lesion) => (lesion === before ? after! : lesion)) }
 }
+
+/**
+ * Switches whether slices between outlines count, for all lesions that are being measured. A saved one beside them keeps the
+ * volume with which it was saved.
+ */
+export const withInterpolation = <List extends LesionList>(list: List, interpolates: boolean): List => ({
+  ...list,
+  lesions: list.lesions.map((lesion) => (lesion.id === list.activeId || lesion.saved?.drawing !== lesion.drawing ? { ...lesion, interpolates } : lesion)),
+})
 
 /** With null, the user can choose a method anew. The list still names the method chosen before. */
 export const chooseLesionMethod = (lesion: Lesion, method: Method | null): Lesion => ({ ...lesion, method, kind: method ?? lesion.kind })

@@ -5,7 +5,7 @@
  */
 import type { Point2, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Region } from '../../workers/lesions/region.ts'
-import type { Wizard } from './wizard.ts'
+import type { Growth, Wizard } from './wizard.ts'
 
 export type Method = VolumeResultRecord['method']
 
@@ -23,6 +23,10 @@ export type LesionDrawing = {
    * others.
    */
   readonly kept?: ReadonlyMap<ImageUid, Region>
+  /** The settings by which the lesion has grown. The user may have moved the sliders since. */
+  readonly grownBy?: Growth
+  /** Set if not all outlines are known to be drawn by hand: some were estimated, have grown or come from a file. */
+  readonly isAssisted?: true
   /** `a` is the longest diameter, and `b` the one at right angles to it. */
   readonly lines: { readonly a?: Line; readonly b?: Line }
   /** The first and the last image of the lesion. The user may mark them in either order. */
@@ -49,6 +53,8 @@ export type Lesion = {
   /** The method chosen last. It stays when the user goes back to the choice of methods. */
   readonly kind: Method | null
   readonly drawing: LesionDrawing
+  /** True if slices between two outlined ones count as well. Their areas are estimated. */
+  readonly interpolates: boolean
   /** How far the user has come in the semi-automatic method, or null before its first step. */
   readonly wizard: Wizard | null
   /** The saved record, and the drawing at the time when it was saved or opened. Null if the lesion is not saved. */

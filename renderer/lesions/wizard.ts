@@ -14,6 +14,9 @@ export type Box = { readonly x0: number; readonly y0: number; readonly x1: numbe
 /** The point from which the lesion grows, in pixels of the image with the SOP Instance UID `image`. */
 export type Seed = { readonly image: string; readonly x: number; readonly y: number; readonly value: number | null }
 
+/** What decides how a lesion grows, and the sliders with which the range was chosen. */
+export type Growth = Pick<Wizard, 'seed' | 'range' | 'bounds' | 'box'>
+
 export type WizardError =
   | 'loadFailed' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutsideBox' | 'seedOutOfRange'
   | 'seedInOtherLesion' | 'leaked' | 'nothingFound' | 'needSeed' | 'cancelled'

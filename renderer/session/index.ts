@@ -7,7 +7,7 @@ export { activeCell, activeSeriesUID, allCells, applyLayoutPreset, grid, setActi
 export { holdWork } from './cells/held-work.ts'
 export { followShownSeries } from './cells/shown-series.ts'
 export { followAutofill } from './cells/viewport-autofill.ts'
-export { registerVolumeLeaveGate, runWithVolumeLeaveGate } from './cells/volume-leave-gate.ts'
+export { registerVolumeLeaveGate, runBeforeClosing } from './cells/volume-leave-gate.ts'
 export { followLinkedViews, setLink } from './linked/move-peers.ts'
 export { relationsOf } from './linked/series-relations.ts'
 export { withPlacedFrames } from './linked/placed-frames.ts'

@@ -1,7 +1,7 @@
 /** Asks for a rating before the last window closes. The host keeps that window open until it hears that the page is done. */
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
-import { allCells, runWithVolumeLeaveGate, scanSession } from '../../session/index.ts'
+import { runBeforeClosing, scanSession } from '../../session/index.ts'
 import {
   isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingShown, persistCloseRatingSubmitted,
   readCloseRatingPromptState,
@@ -44,7 +44,7 @@ export function followCloseRequests(): () => void {
       lastRequest = requestId - 1
     }
     // The export comes first: whoever stays for its sake has not discarded his measurements yet.
-    askToLeaveExport(() => runWithVolumeLeaveGate(allCells(), answer, stay), stay)
+    askToLeaveExport(() => runBeforeClosing(answer, stay), stay)
   })
   return () => {
     stopWatching()

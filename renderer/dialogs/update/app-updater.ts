@@ -1,7 +1,7 @@
 /** Guides the user through an update, between what the host reports and what the user answers. */
 import { createStore } from 'zustand/vanilla'
 import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
-import { allCells, runWithVolumeLeaveGate } from '../../session/index.ts'
+import { runBeforeClosing } from '../../session/index.ts'
 import { endAll, pageLocale } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
 
@@ -34,7 +34,7 @@ export const updateActions = {
   dismiss: () => dispatch({ type: 'dismissed' }),
   download: () => void download(),
   // Unsaved lesions come first, since the program ends for the installation.
-  install: () => runWithVolumeLeaveGate(allCells(), () => void install()),
+  install: () => runBeforeClosing(() => void install()),
   retry() {
     const { state } = appUpdate.getState()
     if (state.kind === 'error') void (state.canRetryDownload ? download() : checkAgain())

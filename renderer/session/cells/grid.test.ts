@@ -65,6 +65,7 @@ it('hides no cell with work in it before the user has answered for that', () => 
   const unregister = registerVolumeLeaveGate({
     isDirty: (cells) => cells.some(({ seriesUID }) => seriesUID === 'knee'),
     prompt: (cells, proceed) => void asked.push({ series: cells.map(({ seriesUID }) => seriesUID), proceed }),
+    promptBeforeClosing: () => {},
   })
   applyLayoutPreset('2x1')
   expect([grid.getState().layoutPreset, asked.map(({ series }) => series)]).toEqual(['2x2', [['knee']]])

@@ -38,7 +38,10 @@ export const openDropped = (drops: readonly DropGrant[]): Promise<void> => openS
 /** Opens what was dropped on the window. The host finds out what each file is and whether it may be read. */
 export async function openDroppedFiles(files: readonly File[]): Promise<void> {
   if (isBusy(scanSession.getState())) return showNotice((t) => t('scan.dropBusy'))
-  const grants = files.length > 0 ? await vexa.grantDroppedFiles(files) : []
+  const grants = files.length > 0 ? await vexa.grantDroppedFiles(files).catch((error: unknown) => {
+    console.error('The host could not take the dropped files:', error)
+    return []
+  }) : []
   if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
   reportUsage({ type: 'openAsked', launch: 'drop' })
   await openDropped(grants)

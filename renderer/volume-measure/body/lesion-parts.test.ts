@@ -43,5 +43,5 @@ test('parts drawn finer than the pixels are together as large as the lesion', as
   const measured: Stack = { ...stack, images: images.map((image) => ({ ...image, pixelSpacing: [0.5, 2] })), spacingMm: 3 }
   const found = await partsOfLesion({ ...NOTHING_DRAWN, regions: new Map([['a', fine], ['b', fine]]) }, measured)
   expect(found!.parts).toHaveLength(2)
-  expect(volumeOfPartsCm3(found!, found!.parts)).toBeCloseTo((2 * areaOf(fine) * 0.5 * 2 * 3) / 1000)
+  expect(volumeOfPartsCm3(found!, found!.parts, true)).toBeCloseTo((2 * areaOf(fine) * 0.5 * 2 * 3) / 1000)
 })

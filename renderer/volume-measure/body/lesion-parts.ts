@@ -1,12 +1,13 @@
 /** Splits a lesion into separate parts and removes some of them. */
 import { union } from '../../../workers/lesions/drawing/draw.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
-import { areaOf, type Region } from '../../../workers/lesions/region.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../../lesions/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
-import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
+import { sliceVolumeOf } from '../measured/lesion-figures.ts'
+import { outlinedSlices } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
 
 type PartsOfLesion = {
@@ -23,15 +24,6 @@ export async function partsOfLesion(drawing: LesionDrawing, stack: Stack, option
   return parts && { drawing, stack, parts }
 }
 
-/** Parts are only known on outlined slices, so each of these stands for the same share of the lesion's height. */
-export function volumeOfPartsCm3({ drawing, stack }: PartsOfLesion, parts: readonly LesionPart[]): number {
-  const slices = outlinedSlices(drawing, stack)
-  const { column, row, slice } = spacingOf(stack, slices) ?? { column: 0, row: 0, slice: 0 }
-  const height = ((slices.at(-1)!.slice - slices[0]!.slice + 1) / slices.length) * slice
-  const area = parts.flatMap((part) => part.slices).reduce((sum, { region }) => sum + areaOf(region), 0)
-  return (area * column * row * height) / 1000
-}
-
 /** Outlines on images that are not in the stack were not split and stay. */
 function onlyParts({ drawing, stack: { images, indices } }: PartsOfLesion, kept: readonly LesionPart[]): LesionDrawing {
   const found = new Map<ImageUid, Region[]>()
@@ -45,6 +37,10 @@ function onlyParts({ drawing, stack: { images, indices } }: PartsOfLesion, kept:
   })
   return { ...drawing, regions: new Map(regions) }
 }
+
+/** The volume that the lesion would have with these parts alone. */
+export const volumeOfPartsCm3 = (found: PartsOfLesion, parts: readonly LesionPart[], interpolates: boolean): number =>
+  sliceVolumeOf({ drawing: onlyParts(found, parts), interpolates }, found.stack)?.volumeCm3 ?? 0
 
 /**
  * Removes all other parts in one step of undo. If the lesion was changed since it was split, nothing is done and the

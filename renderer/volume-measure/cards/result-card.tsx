@@ -1,30 +1,35 @@
 import { Check, ChevronRight, Copy, FileSpreadsheet, Image } from 'lucide-react'
-import { useEffect, useEffectEvent, useId, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useState, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, formatNumber, tooltip } from '../../ui/index.ts'
 import { csvFileName, resultsCsv } from '../results/result-csv.ts'
-import { formatCm3, formatDiameters, formatShells, oneDecimal, resultText } from '../results/result-text.ts'
+import { formatCm3, formatDiameters, formatShells, localTime, oneDecimal, resultText } from '../results/result-text.ts'
 import styles from './cards.module.css'
 
 type ResultCardProps = {
+  readonly ref: Ref<HTMLElement>
   readonly record: VolumeResultRecord
+  /** The volume now, if the lesion has been changed since it was saved. */
+  readonly changedCm3: number | undefined
   /** The saved lesions of the cell. They are copied and saved to a table together. */
   readonly allRecords: readonly VolumeResultRecord[]
   /** Answers whether the new name was saved. */
   readonly onRename: (name: string) => Promise<boolean>
   /** Called when the user has saved a name and so finished the measurement. */
   readonly onFinish: () => void
+  /** Gives saved records the figures of what is drawn now. */
+  readonly onExport: (records: readonly VolumeResultRecord[]) => Promise<readonly VolumeResultRecord[]>
   /** Answers whether the image was copied. */
   readonly onCopyPng: () => Promise<boolean>
 }
 
 const SAVED_SIGN_MS = 2000
 
-/** Shows a saved lesion with its name and figures, and exports it. */
-export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }: ResultCardProps) {
+/** Shows a saved lesion with its name and figures, and exports it. The panel hands it the focus once the lesion is saved. */
+export function ResultCard({ ref, record, changedCm3, allRecords, onRename, onFinish, onExport, onCopyPng }: ResultCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
   /** The name that the user is typing. Undefined while he is not, so that the record's name is shown. */
   const [typedName, setTypedName] = useState<string>()
@@ -32,7 +37,7 @@ export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }
   const named = { ...record, name: typedName ?? record.name }
   const records = allRecords.length > 1 ? allRecords.map((each) => (each.id === record.id ? named : each)) : [named]
   const count = records.length
-  const volume = formatCm3(record.volumeCm3)
+  const volume = formatCm3(changedCm3 ?? record.volumeCm3)
 
   const report = (exportKind: 'copy' | 'csv', isDone: boolean) => {
     const shared = { type: 'volumeMeasured', method: record.method, exportKind } as const
@@ -40,13 +45,14 @@ export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }
     if (!isDone && exportKind === 'csv') reportUsage({ ...shared, step: 'error', reason: 'export_failed' })
   }
   const copy = async () => {
-    const isDone = await navigator.clipboard.writeText(records.map(resultText).join('\n\n')).then(() => true, () => false)
+    const text = onExport(records).then((now) => now.map(resultText).join('\n\n'))
+    const isDone = await text.then((written) => navigator.clipboard.writeText(written)).then(() => true, () => false)
     report('copy', isDone)
     setMessage(isDone ? 'copied' : 'copyFailed')
   }
   const saveCsv = async () => {
-    const table = new TextEncoder().encode(resultsCsv(records))
-    const reply = await vexa.saveExportFile(table, csvFileName(records), [{ name: 'CSV', extensions: ['csv'] }]).catch(() => ({ ok: false }))
+    const table = onExport(records).then((now) => new TextEncoder().encode(resultsCsv(now)))
+    const reply = await table.then((bytes) => vexa.saveExportFile(bytes, csvFileName(records), [{ name: 'CSV', extensions: ['csv'] }])).catch(() => ({ ok: false }))
     if ('canceled' in reply) return setMessage(undefined)
     report('csv', reply.ok)
     setMessage(reply.ok ? 'csvSaved' : 'csvFailed')
@@ -54,12 +60,12 @@ export function ResultCard({ record, allRecords, onRename, onFinish, onCopyPng }
   const copyPng = async () => setMessage((await onCopyPng()) ? 'pngCopied' : 'copyFailed')
 
   return (
-    <section className={styles.result} style={{ borderInlineStartColor: record.color }} data-qa="saved-result">
+    <section ref={ref} tabIndex={-1} aria-label={record.name} className={styles.result} style={{ borderInlineStartColor: record.color }} data-qa="saved-result">
       <NameField name={record.name} typed={typedName} onType={setTypedName} onRename={onRename} onFinish={onFinish} />
       <p className={styles.savedVolume}>
         <strong>{volume} cm³</strong> <small>({volume} mL)</small>
       </p>
-      <Details record={record} />
+      {changedCm3 === undefined && <Details record={record} />}
       <div className={styles.exports}>
         <Button icon={<Copy />} onClick={() => void copy()} {...tooltip(count > 1 ? t('copyAll', { count }) : t('copy'))}>
           {count > 1 ? t('copyAllShort', { count }) : t('copyShort')}
@@ -142,9 +148,8 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
 }
 
 function Details({ record }: Pick<ResultCardProps, 'record'>) {
-  const { t, i18n } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { method, seriesDescription, spacingMm, spacingGrade, uncertainty, signal, voxelCount, createdAt } = record
-  const date = new Date(createdAt)
   const rows = [
     ['method', t(`result.method.${method}`)],
     ['series', seriesDescription || '—'],
@@ -153,7 +158,7 @@ function Details({ record }: Pick<ResultCardProps, 'record'>) {
     ['diameters', formatDiameters(record)],
     [signal?.unit === 'HU' ? 'hu' : 'signal', signal && [signal.mean, signal.min, signal.max].map(oneDecimal).join(' / ')],
     ['voxels', `${voxelCount}`],
-    ['date', Number.isNaN(date.getTime()) ? createdAt : date.toLocaleString(i18n.language)],
+    ['date', localTime(createdAt)],
   ] as const
   return (
     <details className={styles.details}>

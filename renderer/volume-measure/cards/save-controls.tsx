@@ -1,16 +1,20 @@
 import { Check, Plus, Save } from 'lucide-react'
-import { createContext, use, type ReactNode } from 'react'
+import { createContext, use, useRef, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
-import { acceptGhosts, filledInCount, ghostsMade } from '../draw/ghosts.ts'
+import { acceptGhosts } from '../draw/ghosts.ts'
 import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
+import { measuredIn } from '../measured/measured-cell.ts'
+import { filledInCount } from '../measured/slice-gaps.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { presentRecords } from '../saving/build-record.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
-import { savedElsewhere, whyNotSavable } from '../saving/unsaved.ts'
+import { savedElsewhere, volumeOf, whyNotSavable } from '../saving/unsaved.ts'
+import { whyNotSavableText } from '../saving/why-not-savable.ts'
 import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
 import { copySavedPicture } from './copy-saved-picture.ts'
@@ -28,34 +32,37 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const series = useMeasuredSeries()
   const lesions = useLesions((state) => state.lesions)
   const stack = useStack()
-  const interpolates = useLesions((state) => state.interpolates)
   const hasRoom = useLesions(canAddLesion)
   const lesion = useActiveLesion()
-  useStore(ghostsMade)
   const isSaving = useStore(saves, ({ running }) => running.has(lesion.id))
   const error = useStore(saves, ({ errors }) => errors.get(lesion.id))
   const records = useRecordsOf(series.studyInstanceUID, lesions)
   const record = records.find(({ id }) => id === lesion.saved?.record.id)
 
-  const filledIn = interpolates ? filledInCount(lesion.drawing, stack) : 0
-  const hindrance = whyNotSavable(lesion, { stack, interpolates }, filledIn)
+  // Another hindrance is told first.
+  const filledIn = whyNotSavable(lesion, stack) === 'filledIn' ? filledInCount(lesion, stack) : 0
+  const whyNot = whyNotSavableText(lesion, stack)
   const isKept = useIsSaved()
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined
   const isOnScreenOnly = useIsOnScreenOnly(series.studyInstanceUID, isKept ? record : undefined)
-  const canSave = hindrance === undefined
+  const canSave = whyNot === undefined
   const begin = () => beginNewLesion(cell, method)
+
+  const card = useRef<HTMLElement>(null)
+  const save = async () => {
+    await saveLesions(cell, [lesion.id])
+    // The button has gone, and the card that took its place may be far up in the panel.
+    requestAnimationFrame(() => {
+      if (document.activeElement !== document.body) return
+      card.current?.focus({ preventScroll: true })
+      card.current?.scrollIntoView({ block: 'nearest' })
+    })
+  }
 
   return (
     <div className={styles.controls}>
-      {!isKept && hindrance === 'filledIn' && (
-        <Notice tone="warning">
-          {t('result.acceptInterpolatedNote', { count: filledIn })}
-          <Button icon={<Check />} className={styles.accept} onClick={() => void acceptGhosts(cell, lesion.id)}>
-            {t('result.acceptInterpolated', { count: filledIn })}
-          </Button>
-        </Notice>
-      )}
+      {!isKept && filledIn > 0 && <Notice tone="warning">{whyNot}</Notice>}
       {savePlace && createPortal(
         <>
           {isElsewhere && (
@@ -69,10 +76,16 @@ export function SaveControls({ method, children }: { readonly method: Method; re
             </Notice>
           )}
           {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
+          {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
+          {!isKept && filledIn > 0 && (
+            <Button icon={<Check />} className={styles.acceptAll} onClick={() => void acceptGhosts(cell, lesion.id)} {...tooltip(whyNot!)}>
+              {t('result.acceptInterpolated', { count: filledIn })}
+            </Button>
+          )}
           {!isKept && !isElsewhere && (
             <Button
               variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
-              onClick={() => void saveLesions(cell, [lesion.id])}
+              onClick={() => void save()} {...(whyNot && tooltip(whyNot))}
             >
               {t(record ? 'result.saveChanges' : 'result.save')}
             </Button>
@@ -80,14 +93,16 @@ export function SaveControls({ method, children }: { readonly method: Method; re
         </>,
         savePlace,
       )}
-      {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
       {record && (
         <ResultCard
           key={record.id}
+          ref={card}
           record={record}
+          changedCm3={isKept ? undefined : volumeOf(lesion, stack)}
           allRecords={records}
           onRename={(name) => renameSaved(series, record, name)}
           onFinish={begin}
+          onExport={(chosen) => presentRecords(chosen, measuredIn(cell))}
           onCopyPng={() => copySavedPicture(cell, record)}
         />
       )}

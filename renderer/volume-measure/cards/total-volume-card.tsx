@@ -10,19 +10,16 @@ import { useDiameters } from './use-diameters.ts'
 type TotalVolumeCardProps = {
   readonly result: SliceVolume | undefined
   readonly method: 'slice' | 'auto'
-  /** True if slices between outlines do not count. */
-  readonly ignoresGaps: boolean
 }
 
 /** Large diameters have no decimals, since half a millimetre means nothing there. */
 const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(mm)))
 
 /** Shows the volume and the diameters while the user draws outlines. */
-export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCardProps) {
+export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { drawing, wizard } = useActiveLesion()
+  const { drawing } = useActiveLesion()
   const diameters = useDiameters(drawing, useStack())
-  const isGrown = method === 'auto' || (wizard?.grownSlices ?? 0) > 0
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (
     <section className={styles.total} data-qa="total-volume">
@@ -35,13 +32,18 @@ export function TotalVolumeCard({ result, method, ignoresGaps }: TotalVolumeCard
       </div>
       <MethodPicture id={method} size={36} className={styles.picture} />
       <p className={styles.counts}>
-        <span>{t(isGrown ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
+        <span>{t(drawing.isAssisted ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
         <span>{t('slice.autoCount', { count: result?.interpolatedCount ?? 0 })}</span>
       </p>
       {result?.gapWarning && (
         <Notice tone="warning">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
       )}
-      {ignoresGaps && <Notice tone="warning">{t('slice.interpolate.gapsIgnored')}</Notice>}
+      {result?.ignoresGaps && <Notice tone="warning">{t('slice.interpolate.gapsIgnored')}</Notice>}
+      {result && result.openGaps.length > 0 && (
+        <Notice tone="warning">
+          {t('slice.interpolate.notFilled', { slices: result.openGaps.map(([from, to]) => `${from + 1}–${to + 1}`).join(', ') })}
+        </Notice>
+      )}
       {!result && <p className={styles.quiet}>{t(method === 'auto' ? 'auto.correct.volumePending' : 'slice.resultPending')}</p>}
     </section>
   )

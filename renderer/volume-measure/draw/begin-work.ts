@@ -38,10 +38,7 @@ export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   return mode === 'brush' ? brushStroke(target, place, brushMm, change()) : penStroke(target, place)
 }
 
-/**
- * A click on an outline that was filled in accepts it. If the pointer moves before it is released, the user draws, as he
- * would anywhere else on the image.
- */
+/** A click on an outline that was filled in accepts it. If the pointer moves before it is released, the user draws. */
 function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Work | undefined): Work {
   let drawing: Work | undefined
   return {

@@ -5,7 +5,7 @@ import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
 import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
-import { acceptGhosts, ghostsOf } from './ghosts.ts'
+import { acceptGhosts, ghostOn } from './ghosts.ts'
 import { followHand } from './follow-hand.ts'
 import { penIn, takePen } from './pen.ts'
 
@@ -211,21 +211,42 @@ test('an outline drawn while slices are being filled in stays as it was drawn', 
   expect(['1.2', '1.3', '1.4'].map(area)).toEqual([1600, 100, 1600])
 })
 
-test('a click on a slice that was filled in accepts it; dragging there draws', async () => {
+test('a click on a slice that was filled in accepts it; the pen draws anew there, and the brush corrects it', async () => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))
   shown = '1.5'
   drag(square(10, 40))
-  const stack = stackIn(cell)
-  expect(ghostsOf(drawing(), stack)).toBeUndefined()
+  const ghosts = () => ['1.2', '1.3', '1.4'].filter((uid) => ghostOn({ drawing: drawing(), interpolates: true }, stackIn(cell), uid))
+  expect(ghosts()).toEqual([])
   const { lesions: [lesion] } = cell.lesions.getState()
   await acceptGhosts(cell, lesion!.id)
   expect([...drawing().regions.keys()].toSorted()).toEqual(['1.1', '1.2', '1.3', '1.4', '1.5'])
   undoDrawing()
-  expect([...ghostsOf(drawing(), stack)!.keys()]).toEqual(['1.2', '1.3', '1.4'])
+  expect(ghosts()).toEqual(['1.2', '1.3', '1.4'])
 
   element.takes = 'ghost'
   shown = '1.3'
+  take({ mode: 'brush', brushMm: 10 })
+  drag([[50, 30], [60, 30]])
+  // The square, ten pixels of the stroke's length and its round end.
+  expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
+  undoDrawing()
+  // The same from beside it, and with the eraser.
+  element.takes = null
+  drag([[60, 30], [50, 30]])
+  expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
+  undoDrawing()
+  take({ mode: 'pen' })
+  drag(square(10, 10), { ctrlKey: true })
+  expect(area()).toBe(1500)
+  undoDrawing()
+  // What is erased whole does not come back under the eraser.
+  take({ mode: 'brush', brushMm: 40 })
+  drag([[10, 10], [50, 10], [50, 50], [10, 50], [10, 10], [50, 50]], { ctrlKey: true })
+  expect(ghosts()).toEqual(['1.2', '1.3', '1.4'])
+
+  element.takes = 'ghost'
+  take({ mode: 'pen' })
   click([20, 20])
   expect(area()).toBe(1600)
   shown = '1.2'

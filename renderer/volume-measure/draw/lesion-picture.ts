@@ -65,7 +65,7 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
     if (!matrix) return
     const { uid } = shown
     const state = measuredIn(cell)
-    const now = [uid, state.lesions, state.activeId, state.stack, state.interpolates, outlineFill.getState()]
+    const now = [uid, state.lesions, state.activeId, state.stack, outlineFill.getState()]
     if (now.some((value, index) => value !== before[index])) {
       before = now
       drawn.replaceChildren(...[...savedShapesOn(uid, saved), ...shapesOn(uid, state, isOpen)].map(elementOf))

@@ -38,6 +38,8 @@ function pathOf(region: Region): string {
 }
 
 const GHOST: Paint = { fill: 'rgba(45, 212, 191, 0.12)', stroke: '#2dd4bf', 'stroke-width': 2, 'stroke-dasharray': '6 4' }
+/** Nobody hits a thin line exactly, and a brush that misses it would paint a dab in place of the whole estimate. */
+const GHOST_REACH: Paint = { fill: 'transparent', stroke: 'transparent', 'stroke-width': 16 }
 const ghostOfOther = (color: string): Paint =>
   ({ fill: color, 'fill-opacity': 0.08, stroke: color, 'stroke-opacity': 0.7, 'stroke-width': 1, 'stroke-dasharray': '5 4' })
 const savedPaint = (color: string): Paint => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
@@ -49,10 +51,11 @@ export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): read
   return [...others, ...active].flatMap((lesion) => shapesOf(lesion, image, cell, isOpen))
 }
 
-function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, stack, interpolates }: Measured, isOpen: boolean): readonly Shape[] {
+function shapesOf(lesion: Lesion, image: ImageUid, { activeId, stack }: Measured, isOpen: boolean): readonly Shape[] {
+  const { id, color, drawing } = lesion
   const isActive = id === activeId
   const region = drawing.regions.get(image)
-  const ghost = !region && isOpen && interpolates ? ghostOn(drawing, stack, image) : undefined
+  const ghost = isOpen ? ghostOn(lesion, stack, image) : undefined
   const fill = outlineFill.getState() * (isActive ? 1 : INACTIVE_LESION_FILL_FACTOR)
   const lines = (['a', 'b'] as const).flatMap((axis): Shape[] => {
     const line = drawing.lines[axis]
@@ -66,7 +69,8 @@ function shapesOf({ id, color, drawing }: Lesion, image: ImageUid, { activeId, s
   })
   return [
     ...(region ? [{ path: pathOf(region), paint: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
-    ...(ghost ? [{ path: pathOf(ghost), paint: isActive ? GHOST : ghostOfOther(color), ...(isActive && { takes: 'ghost' as const }) }] : []),
+    ...(ghost && isActive ? [{ path: pathOf(ghost), paint: GHOST_REACH, takes: 'ghost' as const }] : []),
+    ...(ghost ? [{ path: pathOf(ghost), paint: isActive ? GHOST : ghostOfOther(color) }] : []),
     ...lines,
   ]
 }

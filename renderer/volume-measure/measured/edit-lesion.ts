@@ -3,6 +3,7 @@ import type { Region } from '../../../workers/lesions/region.ts'
 import { cellView } from '../../imaging/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
 import { changeLesion, NOTHING_DRAWN, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
+import { leadToChange } from './lead-to-change.ts'
 import type { MeasuredCell } from './measured-cell.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
@@ -34,6 +35,7 @@ export function beginLesionEdit(cell: EditedCell, lesionId: string) {
       const backTo = (drawing: LesionDrawing): Reversal => () => {
         const now = drawingOf(cell, lesionId) ?? drawing
         show(cell, lesionId, () => drawing)
+        leadToChange(cell.viewportId, lesionId, now, drawing)
         return backTo(now)
       }
       recordOwnStep(cellView(cell.viewportId)?.imageIds() ?? [], backTo(before), () => drawingOf(cell, lesionId) !== undefined)

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { union } from '../../../workers/lesions/drawing/draw.ts'
 import { FINE, type Region } from '../../../workers/lesions/region.ts'
 import { lesionDiameters } from '../body/lesion-extras.ts'
-import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from './lesion-figures.ts'
+import { abcFiguresOf, isInPixels, sliceVolumeOf } from './lesion-figures.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { stackOf } from './stack.ts'
 
@@ -17,17 +18,26 @@ const square = (pixels: number): Region =>
 const outlined = (regions: Record<string, Region>): LesionDrawing => ({ ...NOTHING_DRAWN, regions: new Map(Object.entries(regions)) })
 
 const volume = (drawing: LesionDrawing, stack: ReturnType<typeof series>, interpolates = true) =>
-  sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack, interpolates)
+  sliceVolumeOf({ drawing, interpolates }, stack)
 
 test('the slices between two outlines are filled in evenly', () => {
   const drawing = outlined({ '1.7': square(20), '1.3': square(10), 'not in the stack': square(5) })
   expect(volume(drawing, series(2))).toEqual({
-    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, leftOutCount: 0, largestGap: 8, gapWarning: true,
+    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, ignoresGaps: false, openGaps: [], largestGap: 8, gapWarning: true,
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })
   expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ gapWarning: false })
   expect(volume(NOTHING_DRAWN, series(2))).toBeUndefined()
+})
+
+test('nothing counts between outlines that do not overlap, and nothing of a stray piece', () => {
+  const aside: Region = { ...square(10), x: 40 * FINE }
+  const both = union([square(10), aside])!
+  const apart = volume(outlined({ '1.3': square(10), '1.7': aside }), series(2))!
+  expect(apart).toMatchObject({ volumeCm3: 0.4, interpolatedCount: 0, openGaps: [[2, 6]] })
+  // 100 mm² on five slices, and as much again on one of them.
+  expect(volume(outlined({ '1.3': square(10), '1.7': both }), series(2))).toMatchObject({ volumeCm3: 1.2, interpolatedCount: 3, openGaps: [] })
 })
 
 test('ABC/2 counts both marked slices, whichever was marked first', () => {
@@ -65,6 +75,6 @@ test('slices that lie unevenly, or are missing, count with the height that they 
   // The area grows from 100 to 200 mm² over 7 + 7 mm, and its ends reach 2 and 3.5 mm further.
   const drawing = outlined({ '1.7': square(10), '1.9': square(20) })
   expect(volume(drawing, seriesAt(head))!.volumeCm3).toBeCloseTo((100 * 2 + 150 * 14 + 200 * 3.5) / 1000)
-  expect(volume(drawing, seriesAt(head), false)).toMatchObject({ volumeCm3: (100 * 5.5 + 200 * 7) / 1000, largestGap: 14, leftOutCount: 1 })
+  expect(volume(drawing, seriesAt(head), false)).toMatchObject({ volumeCm3: (100 * 5.5 + 200 * 7) / 1000, largestGap: 14, ignoresGaps: true })
   expect(lesionDiameters(drawing, seriesAt(head))!.heightMm).toBeCloseTo(19.5)
 })

@@ -1,53 +1,50 @@
 /** Measures a lesion from its drawing. Slices are indices in the stack, from 0. */
 import { areaOf } from '../../../workers/lesions/region.ts'
 import { GAP_WARN_MM } from './lesion-limits.ts'
-import type { LesionDrawing, Line } from '../../lesions/index.ts'
+import type { Lesion, LesionDrawing, Line } from '../../lesions/index.ts'
 import { outlinedSlices } from './outlined-slices.ts'
+import { gapsOf } from './slice-gaps.ts'
 import { gapBetween, heightOf } from './slice-heights.ts'
 import { imageOf, type Stack } from './stack.ts'
-
-type OutlinedSlice = { readonly slice: number; readonly areaMm2: number }
-
-/** The outlined areas in the order of the stack. Outlines on images without pixel spacing are left out. */
-export const outlinedSlicesOf = (drawing: LesionDrawing, stack: Stack): readonly OutlinedSlice[] =>
-  outlinedSlices(drawing, stack).flatMap(({ slice, region }) => {
-    const { pixelSpacing } = stack.images[slice]!
-    return pixelSpacing ? [{ slice, areaMm2: areaOf(region) * pixelSpacing[0] * pixelSpacing[1] }] : []
-  })
 
 export type SliceVolume = {
   readonly volumeCm3: number
   readonly outlinedCount: number
-  /** The number of slices between outlines that count. */
+  /** The number of slices between outlines that count with an estimated area. */
   readonly interpolatedCount: number
-  /** The number of slices between outlines that do not count. */
-  readonly leftOutCount: number
+  /** True if there are slices between outlines, and none of them is to count. */
+  readonly ignoresGaps: boolean
+  /** The outlined slices on both sides of each gap in which nothing could be estimated, because the outlines do not overlap. */
+  readonly openGaps: readonly (readonly [from: number, to: number])[]
   /** The largest distance in mm between two outlines with slices between them, on which the user could outline the lesion too. */
   readonly largestGap: number
   readonly gapWarning: boolean
 }
 
+type Outlined = Pick<Lesion, 'drawing' | 'interpolates'>
+
 /**
- * The volume is the sum of all areas times the height of their slices. The areas of slices between outlines are
- * interpolated.
+ * The volume is the sum of all areas times the height of their slices. Between two outlines the area changes evenly. Outlines on
+ * images without pixel spacing have no area and are left out.
  */
-export function sliceVolumeOf(outlined: readonly OutlinedSlice[], { spacingMm, positionsMm }: Stack, interpolates: boolean): SliceVolume | undefined {
+export function sliceVolumeOf({ drawing, interpolates }: Outlined, stack: Stack): SliceVolume | undefined {
+  const { images, spacingMm, positionsMm } = stack
+  const pixelMm2 = (slice: number) => images[slice]!.pixelSpacing?.reduce((row, column) => row * column) ?? 0
+  const outlined = outlinedSlices(drawing, stack).filter(({ slice }) => pixelMm2(slice) > 0)
   if (outlined.length === 0 || !spacingMm) return undefined
   const heights = { spacingMm, positionsMm }
-  const pairs = outlined.slice(1).map((to, index) => ({ from: outlined[index]!, to }))
-  const between = pairs.flatMap(({ from, to }) => Array.from({ length: to.slice - from.slice - 1 }, (_, index): OutlinedSlice => {
-    const slice = from.slice + 1 + index
-    const share = gapBetween(heights, from.slice, slice) / gapBetween(heights, from.slice, to.slice)
-    return { slice, areaMm2: from.areaMm2 + share * (to.areaMm2 - from.areaMm2) }
-  }))
-  const counted = interpolates ? [...outlined, ...between] : outlined
-  const apart = pairs.filter(({ from, to }) => to.slice - from.slice > 1)
-  const largestGap = Math.max(0, ...apart.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
+  const mm3Of = (slice: number, pixels: number) => pixels * pixelMm2(slice) * heightOf(heights, slice)
+  const gaps = gapsOf(drawing, stack)
+  const filled = gaps.flatMap(({ from, shares, areas }) =>
+    areas ? shares.map((share, at) => mm3Of(from.slice + 1 + at, areas[0] + share * (areas[1] - areas[0]))) : [])
+  const largestGap = Math.max(0, ...gaps.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
+  const counted = [...outlined.map(({ slice, region }) => mm3Of(slice, areaOf(region))), ...(interpolates ? filled : [])]
   return {
-    volumeCm3: counted.reduce((sum, { slice, areaMm2 }) => sum + areaMm2 * heightOf(heights, slice), 0) / 1000,
+    volumeCm3: counted.reduce((sum, mm3) => sum + mm3, 0) / 1000,
     outlinedCount: outlined.length,
-    interpolatedCount: interpolates ? between.length : 0,
-    leftOutCount: interpolates ? 0 : between.length,
+    interpolatedCount: interpolates ? filled.length : 0,
+    ignoresGaps: !interpolates && gaps.length > 0,
+    openGaps: interpolates ? gaps.filter(({ areas }) => !areas).map(({ from, to }) => [from.slice, to.slice]) : [],
     largestGap,
     gapWarning: largestGap > GAP_WARN_MM,
   }

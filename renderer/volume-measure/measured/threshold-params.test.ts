@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { stackOf } from './stack.ts'
-import { finishedWizard, thresholdParamsOf } from './threshold-params.ts'
+import { finishedWizard, growthOf, thresholdParamsOf } from './threshold-params.ts'
 import { newWizard, type Wizard } from '../../lesions/index.ts'
 
 const stack = stackOf(Array.from({ length: 4 }, (_, at) => ({ filePath: `${at}`, hasPixelData: true, sopInstanceUID: `1.${at}`, rows: 9, columns: 9 })))
@@ -14,8 +14,8 @@ const PARAMS = { seed: { slice0: 2, x: 3.5, y: 4.5 }, seedValue: 40, low: 20, hi
 test('a saved lesion opens at the last step of the semi-automatic method', () => {
   expect(thresholdParamsOf(DONE, stack)).toEqual(PARAMS)
   const { seed, range, bounds, box } = DONE
-  expect(finishedWizard(PARAMS, 3, stack, true)).toMatchObject({ step: 5, isChecked: true, showsRange: false, grownSlices: 3, seed, range, bounds, box })
-  expect(finishedWizard(undefined, 3, stack, true)).toMatchObject({ step: 5, range: { low: 0, high: 0 }, box: null, seed: null })
+  expect(finishedWizard(growthOf(PARAMS, stack), 3, true)).toMatchObject({ step: 5, isChecked: true, showsRange: false, grownSlices: 3, seed, range, bounds, box })
+  expect(finishedWizard(undefined, 3, true)).toMatchObject({ step: 5, range: { low: 0, high: 0 }, box: null, seed: null })
 })
 
 test.each([

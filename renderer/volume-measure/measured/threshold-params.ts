@@ -1,12 +1,12 @@
 /** Converts the settings of the semi-automatic method to those that are saved with a lesion, and back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { Stack } from './stack.ts'
-import { newWizard, type Wizard } from '../../lesions/index.ts'
+import { newWizard, type Growth, type Wizard } from '../../lesions/index.ts'
 
 type ThresholdParams = NonNullable<VolumeResultRecord['threshold']>
 
 /** The settings by which a lesion grows, as they are saved. Answers undefined until a range of values is chosen. */
-export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: Stack): ThresholdParams | undefined {
+export function thresholdParamsOf({ seed, range, bounds, box }: Growth, stack: Stack): ThresholdParams | undefined {
   if (!range || range.high <= range.low) return undefined
   const slice0 = seed ? stack.indices.get(seed.image) : undefined
   return {
@@ -19,20 +19,18 @@ export function thresholdParamsOf({ seed, range, bounds, box }: Wizard, stack: S
   }
 }
 
-/** The settings of a saved lesion that is opened again. It is at the last step, where it can be corrected. */
-export function finishedWizard(params: ThresholdParams | undefined, outlinedSlices: number, stack: Stack, isCt: boolean): Wizard {
-  const image = params?.seed && stack.images[params.seed.slice0]?.uid
-  const range = { low: params?.low ?? 0, high: params?.high ?? 0 }
+export function growthOf({ seed, seedValue, low, high, sliderMin, sliderMax, boxPx }: ThresholdParams, stack: Stack): Growth {
+  const image = seed && stack.images[seed.slice0]?.uid
   return {
-    ...newWizard(isCt),
-    step: 5,
-    isChecked: true,
-    grownSlices: outlinedSlices,
-    showsRange: false,
-    range,
-    suggested: range,
-    bounds: { min: params?.sliderMin ?? 0, max: params?.sliderMax ?? 0 },
-    box: params?.boxPx ?? null,
-    seed: params?.seed && image ? { image, x: params.seed.x, y: params.seed.y, value: params.seedValue } : null,
+    seed: seed && image ? { image, x: seed.x, y: seed.y, value: seedValue } : null,
+    range: { low, high },
+    bounds: { min: sliderMin, max: sliderMax },
+    box: boxPx,
   }
 }
+
+const UNKNOWN: Growth = { seed: null, range: { low: 0, high: 0 }, bounds: { min: 0, max: 0 }, box: null }
+
+/** The method of a saved lesion that is opened again. It is at the last step, where the lesion can be corrected. */
+export const finishedWizard = (growth: Growth = UNKNOWN, outlinedSlices: number, isCt: boolean): Wizard =>
+  ({ ...newWizard(isCt), ...growth, step: 5, isChecked: true, grownSlices: outlinedSlices, showsRange: false, suggested: growth.range })

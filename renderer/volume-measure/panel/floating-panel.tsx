@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode, 
 import { useTranslation } from 'react-i18next'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
-import { CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX } from '../float/cell-float.ts'
+import { CELL_FLOAT_INSET_PX } from '../float/cell-float.ts'
 import { SavePlaceContext } from '../cards/save-controls.tsx'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { useLesions, usePen, useSpacing } from '../measured/use-measured-cell.ts'
@@ -47,7 +47,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const { place, size, handle } = usePanelPlace(cell, panel, offset, onMove)
   const style = {
     top: CELL_FLOAT_INSET_PX,
-    right: CELL_FLOAT_RIGHT_INSET_PX,
+    right: size.right,
     translate: `${place.x}px ${place.y}px`,
     width: size.width,
     '--height': `${size.maxHeight / size.scale}px`,

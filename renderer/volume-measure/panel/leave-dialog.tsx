@@ -3,19 +3,18 @@ import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Dialog, Notice } from '../../ui/index.ts'
-import { cancelLeave, discardAndLeave, isSavedOnScreenOnly, pendingLeave, saveAndLeave, type Unsaved } from '../saving/leaving.ts'
+import { cancelLeave, discardAndLeave, isSavedOnScreenOnly, pendingLeave, saveAndLeave, type PendingLeave } from '../saving/leaving.ts'
 import styles from './panel.module.css'
 import { WhyLeft } from './why-left.tsx'
 
 /** Asks about unsaved lesions before an action that would lose them. The window needs it once. */
 export function LeaveDialog() {
   const leave = useStore(pendingLeave, (pending) => pending.leave)
-  return leave && <Question isSaving={leave.isSaving} left={leave.left} isOnScreenOnly={isSavedOnScreenOnly(leave)} />
+  return leave && <Question leave={leave} />
 }
 
-type QuestionProps = { readonly isSaving: boolean; readonly left: readonly Unsaved[]; readonly isOnScreenOnly: boolean }
-
-function Question({ isSaving, left, isOnScreenOnly }: QuestionProps) {
+function Question({ leave }: { readonly leave: PendingLeave }) {
+  const { isSaving, isClosing, left, refused } = leave
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const [titleId, textId] = [useId(), useId()]
   return (
@@ -34,7 +33,8 @@ function Question({ isSaving, left, isOnScreenOnly }: QuestionProps) {
     >
       <p id={textId}>{t('unsaved.message')}</p>
       <div className={styles.left}>
-        {isOnScreenOnly && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
+        {isSavedOnScreenOnly(leave) && <Notice tone="warning">{t(isClosing ? 'unsaved.switchesOn' : 'result.notRemembered')}</Notice>}
+        {refused && <Notice tone="error">{t(`result.saveError.${refused}`)}</Notice>}
         {left.map((unsaved) => <WhyLeft key={unsaved.lesion.id} {...unsaved} />)}
       </div>
     </Dialog>

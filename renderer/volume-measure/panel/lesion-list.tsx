@@ -54,7 +54,7 @@ export function LesionList() {
       <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
-            <LesionRow lesion={lesion} name={names.get(lesion.id)!} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured)} onActivate={activate} />
+            <LesionRow lesion={lesion} name={names.get(lesion.id)!} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate} />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
             {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
           </div>

@@ -34,16 +34,16 @@ export function PanelBody({ whyBlocked, onOpenSaved }: PanelBodyProps) {
 function MethodFlow({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   const cell = useMeasuredCell()
   const { id, method } = useActiveLesion()
-  const [grown, setGrown] = useState<{ readonly lesionId: string; readonly slices: number }>()
+  const [grownId, setGrownId] = useState<string>()
   // The message about a lesion that has just grown is gone once the user has left the method.
-  if (grown && method !== 'slice' && method !== 'auto') setGrown(undefined)
+  if (grownId && method !== 'slice' && method !== 'auto') setGrownId(undefined)
   if (method === 'abc') return <AbcFlow />
   if (method === 'slice') {
-    return <SliceFlow grownSlices={grown?.lesionId === id ? grown.slices : null} onDismissGrown={() => setGrown(undefined)} />
+    return <SliceFlow hasJustGrown={grownId === id} onDismissGrown={() => setGrownId(undefined)} />
   }
   if (method === 'auto') {
-    const correct = (slices: number) => {
-      setGrown({ lesionId: id, slices })
+    const correct = () => {
+      setGrownId(id)
       chooseMethod(cell, 'slice')
     }
     return <AutoFlow key={id} lesionId={id} onCorrectWithSlice={correct} />
@@ -66,7 +66,7 @@ function Home({ onOpenSaved }: Pick<PanelBodyProps, 'onOpenSaved'>) {
   )
 }
 
-type AutoFlowProps = { readonly lesionId: string; readonly onCorrectWithSlice: (slices: number) => void }
+type AutoFlowProps = { readonly lesionId: string; readonly onCorrectWithSlice: () => void }
 
 function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
   const cell = useMeasuredCell()
@@ -91,7 +91,7 @@ function AutoResult() {
   const result = useSliceVolume()
   return (
     <>
-      <TotalVolumeCard result={result} method="auto" ignoresGaps={false} />
+      <TotalVolumeCard result={result} method="auto" />
       <SaveControls method="auto">
         <Lesion3dButton method="auto" canShow={(result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D} />
       </SaveControls>

@@ -18,9 +18,9 @@ function keptInCell({ x, y }: Offset, panel: Edges, cell: Edges): Offset {
 
 type Room = { readonly width: number; readonly height: number }
 
-/** The offset that keeps a panel of this width in a cell that has become smaller since the panel was dragged. */
-function offsetInCell({ x, y }: Offset, panelWidth: number, cell: Room): Offset {
-  const [left, low] = [panelWidth + CELL_FLOAT_RIGHT_INSET_PX - cell.width, cell.height - CELL_FLOAT_INSET_PX - LEAST_HEIGHT_PX]
+/** The offset that keeps a panel in a cell that has become smaller since the panel was dragged. */
+function offsetInCell({ x, y }: Offset, panel: { readonly width: number; readonly right: number }, cell: Room): Offset {
+  const [left, low] = [panel.width + panel.right - cell.width, cell.height - CELL_FLOAT_INSET_PX - LEAST_HEIGHT_PX]
   return { x: Math.max(Math.min(0, left), x), y: Math.min(Math.max(0, low), y) }
 }
 
@@ -43,8 +43,10 @@ export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | 
       window.removeEventListener('resize', measure)
     }
   }, [cell])
-  const width = volumePanelWidthForCell(room.width)
-  const place = offsetInCell(offset, width, room)
+  // In a very narrow cell, the panel lies on the slider for the slices. Otherwise its left half would be cut off.
+  const width = Math.min(volumePanelWidthForCell(room.width), room.width)
+  const right = Math.min(CELL_FLOAT_RIGHT_INSET_PX, room.width - width)
+  const place = offsetInCell(offset, { width, right }, room)
   const maxHeight = Math.max(LEAST_HEIGHT_PX, room.height - CELL_FLOAT_INSET_PX - room.barsHeight - Math.max(0, place.y))
 
   const end = () => {
@@ -52,7 +54,7 @@ export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | 
   }
   return {
     place,
-    size: { width, maxHeight, scale: room.scale },
+    size: { width, right, maxHeight, scale: room.scale },
     handle: {
       onPointerDown(event: PointerEvent<HTMLElement>) {
         if (event.button !== 0 || (event.target as Element).closest('button') || !panel.current) return

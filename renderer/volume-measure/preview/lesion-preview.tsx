@@ -103,7 +103,7 @@ export function LesionPreview({
           </TurningView>
           <p className={styles.quiet}>{t('volumeMeasure.slice.preview.help')}</p>
           {!isFlat && found && views.length > 0 && (
-            <PartsList views={views} volumeOf={({ parts }) => volumeOfPartsCm3(found, parts)} selected={selected} onSelect={select} onChoose={choose} />
+            <PartsList views={views} volumeOf={({ parts }) => volumeOfPartsCm3(found, parts, lesion.interpolates ?? true)} selected={selected} onSelect={select} onChoose={choose} />
           )}
           {!isFlat && found?.parts.length === 1 && <p>{t('volumeMeasure.parts.single')}</p>}
           {note && <p role="status">{note}</p>}

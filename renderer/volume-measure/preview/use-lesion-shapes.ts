@@ -14,7 +14,7 @@ import { reportFailure } from '../measured/report-failure.ts'
 import type { Stack } from '../measured/stack.ts'
 import { partViewsOf } from './part-views.ts'
 
-export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'>
+export type PreviewedLesion = Pick<Lesion, 'id' | 'color' | 'drawing'> & Partial<Pick<Lesion, 'interpolates'>>
 
 type LesionShape = {
   readonly surface: Surface

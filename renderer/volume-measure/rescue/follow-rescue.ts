@@ -7,11 +7,12 @@ import type { LesionDrawing } from '../../lesions/index.ts'
 import { allCells, followCells, localDataCleared, wholeSeries, windowMessages } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../../viewer/index.ts'
-import { measuredIn, measuredSeriesOf } from '../measured/measured-cell.ts'
+import { measuredIn, measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 import { canHaveLesions } from '../panel/can-have-lesions.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { unsavedIn, type Unsaved } from '../saving/leaving.ts'
+import { volumeOf } from '../saving/unsaved.ts'
 import { claimLesion } from './claim-lesion.ts'
 import { bringBack, rescueCopyOf } from './rescue-copy.ts'
 
@@ -22,8 +23,10 @@ type Claim = {
   readonly studyInstanceUID: string
   readonly letGo: () => void
   /** What the copy shows. Undefined while there is none. */
-  readonly drawing?: LesionDrawing | undefined
+  readonly copied?: Copied | undefined
 }
+
+type Copied = { readonly drawing: LesionDrawing; readonly cm3: number | undefined }
 
 /** The unsaved lesions of this window by the ids of their records. While a claim is being made, or if another window has it, it is null. */
 const claims = new Map<string, Claim | null>()
@@ -32,16 +35,36 @@ const unsavedLesions = (): ReadonlyMap<string, Unsaved> =>
   new Map(unsavedIn({ cells: allCells(), scope: 'all' }).map((each) => [each.lesion.recordId, each]))
 
 /** Where the user has switched storing off, there is nothing to copy. */
-function drawingToCopy({ cell, lesion }: Unsaved): LesionDrawing | undefined {
+function toCopy({ cell, lesion }: Unsaved): Copied | undefined {
   const { remember } = resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID).state.getState()
-  return remember ? lesion.drawing : undefined
+  return remember ? { drawing: lesion.drawing, cm3: volumeOf(lesion, stackIn(cell)) } : undefined
+}
+
+/** Settles once the host has written all that was sent to it. */
+let written: Promise<unknown> = Promise.resolve()
+let hasFailed = false
+
+function send({ studyInstanceUID }: Claim, { kept = [], ended = [] }: Partial<UnsavedChange>): Promise<void> {
+  const sent = vexa.unsavedLesions.keep(studyInstanceUID, { kept, ended }).then(() => {
+    hasFailed = false
+  }, (error: unknown) => {
+    reportFailure(error)
+    // The next change tries again, but tells the user no second time.
+    for (const { id } of kept) {
+      const own = claims.get(id)
+      if (own) claims.set(id, { ...own, copied: undefined })
+    }
+    // A dialog would come in the middle of a stroke.
+    if (kept.length > 0 && !hasFailed) windowMessages.setState({ strip: (t) => t('viewer:volumeMeasure.unsaved.notKept') })
+    hasFailed = true
+  })
+  written = Promise.all([written, sent])
+  return sent
 }
 
 /** Makes the copies agree with the window. It must not wait in between, because the page may be about to end. */
 function writeCopies(): void {
   const unsaved = unsavedLesions()
-  const send = ({ studyInstanceUID }: Claim, change: Partial<UnsavedChange>) =>
-    vexa.unsavedLesions.keep(studyInstanceUID, { kept: [], ended: [], ...change }).catch(reportFailure)
   for (const [id, own] of claims) {
     if (unsaved.has(id)) continue
     claims.delete(id)
@@ -50,10 +73,10 @@ function writeCopies(): void {
   for (const [id, each] of unsaved) {
     const own = claims.get(id)
     if (own === undefined) void claimNew(id, each).catch(reportFailure)
-    const drawing = drawingToCopy(each)
-    if (!own || own.drawing === drawing) continue
-    claims.set(id, { ...own, drawing })
-    const copy = drawing && rescueCopyOf(each.lesion, measuredIn(each.cell))
+    const copied = toCopy(each)
+    if (!own || (own.copied?.drawing === copied?.drawing && own.copied?.cm3 === copied?.cm3)) continue
+    claims.set(id, { ...own, copied })
+    const copy = copied && rescueCopyOf(each.lesion, measuredIn(each.cell))
     void send(own, copy ? { kept: [copy] } : { ended: [id] })
   }
 }
@@ -91,7 +114,7 @@ function noteChange(): void {
   const unsaved = unsavedLesions()
   // A lesion that is saved or discarded must not come back, and the window may close at any moment after that.
   if (unsaved.size !== claims.size || [...unsaved.keys()].some((id) => !claims.has(id))) writeNow()
-  else if (unsaved.size > 0) timer ??= setTimeout(writeNow, writtenAt + WRITE_INTERVAL_MS - performance.now())
+  else if (unsaved.size > 0) timer ??= setTimeout(() => void written.then(writeNow), writtenAt + WRITE_INTERVAL_MS - performance.now())
 }
 
 async function bringBackInto(cell: Cell): Promise<void> {
@@ -108,8 +131,8 @@ async function bringBackInto(cell: Cell): Promise<void> {
     const own = await claim(copy.id, studyInstanceUID)
     if (!own) continue
     if (allCells().includes(cell) && bringBack(cell, copy, saved.state.getState().results)) {
-      const { drawing } = cell.lesions.getState().lesions.find(({ recordId }) => recordId === copy.id) ?? {}
-      claims.set(copy.id, { ...own, drawing })
+      const lesion = cell.lesions.getState().lesions.find(({ recordId }) => recordId === copy.id)
+      claims.set(copy.id, { ...own, copied: lesion && toCopy({ cell, lesion }) })
       isBack = true
     } else own.letGo()
   }
@@ -129,7 +152,8 @@ export function followRescue(): () => void {
       claims.clear()
     }),
     followCells((cell) => {
-      void bringBackInto(cell).catch(reportFailure)
+      // Volumes are known only once the series is whole.
+      void bringBackInto(cell).catch(reportFailure).then(noteChange)
       return endAll([cell.lesions.subscribe(noteChange), noteChange])
     }),
   ])

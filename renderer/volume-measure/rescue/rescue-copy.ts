@@ -20,7 +20,7 @@ export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord
   const { stack, series } = cell
   const method = methodOf(lesion)
   const outlines: readonly StoredOutline[] = maskOutlinesOf(drawing.regions)
-  const threshold = method === 'auto' && wizard ? thresholdParamsOf(wizard, stack) : undefined
+  const threshold = method === 'auto' && wizard ? thresholdParamsOf(drawing.grownBy ?? wizard, stack) : undefined
   const spacingMm = stack.spacingMm ?? 0
   const copy: VolumeResultRecord = {
     id: recordId,
@@ -28,7 +28,7 @@ export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord
     color,
     method,
     createdAt: saved?.record.createdAt ?? '',
-    volumeCm3: volumeOf(lesion, cell) ?? 0,
+    volumeCm3: volumeOf(lesion, stack) ?? 0,
     seriesInstanceUID: series.seriesInstanceUID,
     seriesDescription: '',
     spacingMm,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lesion } from '../../../tests/stores/make-lesion.ts'
 import { csvFileName, resultsCsv } from './result-csv.ts'
-import { formatCm3 } from './result-text.ts'
+import { formatCm3, localTime } from './result-text.ts'
 
 const cellsOf = (name: string) => resultsCsv([lesion('a', name)]).split('\r\n')[1]
 
@@ -43,4 +43,8 @@ test('the file is named after its lesion', () => {
 
 test('the number of decimals follows the exact volume, not the rounded one', () => {
   expect([9.996, 10.04, 0.5, 7.255].map(formatCm3)).toEqual(['10.00', '10.0', '0.50', '7.26'])
+})
+
+test('the day comes before the month, as in the date of the study', () => {
+  expect([localTime('2024-03-05T07:08:09'), localTime('yesterday')]).toEqual(['05/03/2024 07:08', 'yesterday'])
 })

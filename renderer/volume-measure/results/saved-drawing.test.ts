@@ -12,7 +12,7 @@ test('outlines come back on their images, wherever these lie by then, and all or
   const drawing: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['b', region], ['a', region]]) }
   const saved = savedOutlines(drawing, stackOf('a', 'b'))
   expect(saved.outlines.map(({ sopInstanceUID }) => sopInstanceUID)).toEqual(['a', 'b'])
-  expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('x', 'b', 'a'))).toEqual(drawing)
+  expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('x', 'b', 'a'))).toMatchObject(drawing)
   expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('a'))).toBeUndefined()
 })
 
@@ -21,6 +21,6 @@ test('so do lines and marks', () => {
     ...NOTHING_DRAWN, lines: { a: { image: 'b', from: [1, 2], to: [3, 4] } }, marks: { first: 'c', last: 'a' },
   }
   const saved = savedLines(drawing)
-  expect(drawingOfSaved({ method: 'abc', ...saved }, stackOf('a', 'b', 'c'))).toEqual(drawing)
+  expect(drawingOfSaved({ method: 'abc', ...saved }, stackOf('a', 'b', 'c'))).toMatchObject(drawing)
   expect(drawingOfSaved({ method: 'abc', ...saved }, stackOf('b', 'c'))).toBeUndefined()
 })

@@ -37,7 +37,7 @@ export function createStudyFile(study: string, host: Host, onChange: (messages: 
   async function send(op: VolumeStoreOp): Promise<VolumeStoreReply> {
     const reply = await host.apply(study, op).catch((error: unknown): VolumeStoreReply => {
       console.error('[volumeMeasure] a change was not written:', error)
-      return { ok: false, code: 'write_failed' }
+      return { ok: false, code: String(error).includes('REQUEST_TOO_LARGE') ? 'too_large' : 'write_failed' }
     })
     unanswered = unanswered.filter((each) => each !== op)
     if (reply.ok) written = { remember: reply.remember, results: reply.results }

@@ -1,10 +1,14 @@
 /** The saved lesions of each study. All cells of the window share one list for a study. */
+import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { readStudyKey } from '#shared/studies/study-key.ts'
 import { createResultsList, type ResultsList } from './results-list.ts'
 import type { Host } from './study-file.ts'
 
 const lists = new Map<string, ResultsList>()
+
+/** Changes with each list of the window. */
+export const resultsChanged = createStore(() => ({}))
 
 /**
  * Tells other windows that the file of a study has changed, so that they read it again. Otherwise they would go on
@@ -38,6 +42,7 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
   if (!list) {
     list = createResultsList(studyInstanceUID, host)
     lists.set(studyInstanceUID, list)
+    list.state.subscribe(() => resultsChanged.setState({}, true))
     void list.reload()
   }
   return list
@@ -46,6 +51,9 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
 /** The saved lesions of a study, as far as they are read already. */
 export const savedOf = ({ studyInstanceUID }: { readonly studyInstanceUID: string }): readonly VolumeResultRecord[] =>
   resultsOfStudy(studyInstanceUID).state.getState().results
+
+/** The lists with lesions that are gone once the window closes, since the user has switched storing off. */
+export const listsOnScreenOnly = (): readonly ResultsList[] => [...lists.values()].filter((list) => list.holdsAny())
 
 /** Drops all lists after the user has deleted the files. */
 export const forgetStudyResults = (): void => lists.clear()

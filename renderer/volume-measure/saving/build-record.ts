@@ -8,7 +8,7 @@ import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
 import { savedOf } from '../results/study-results.ts'
-import { methodOf, volumeOf } from './unsaved.ts'
+import { isSavedUnchanged, methodOf, volumeOf } from './unsaved.ts'
 
 /** The names of the lesions of a cell, by their ids. They are shown and saved under these. */
 export function namesIn({ lesions, series }: Pick<Measured, 'lesions' | 'series'>): ReadonlyMap<string, string> {
@@ -34,7 +34,7 @@ export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: st
     color,
     method,
     createdAt: new Date().toISOString(),
-    volumeCm3: volumeOf(lesion, cell)!,
+    volumeCm3: volumeOf(lesion, stack)!,
     seriesInstanceUID,
     seriesDescription,
     spacingMm,
@@ -45,10 +45,18 @@ export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: st
     const { outlines, ...lines } = savedLines(drawing)
     return { ...shared, uncertainty: null, diameters: null, abc: { aMm, bMm, heightMm }, ...lines, signal: null, voxelCount: 0, outlines }
   }
-  const threshold = method === 'auto' && wizard ? thresholdParamsOf(wizard, stack) : undefined
+  const threshold = method === 'auto' && wizard ? thresholdParamsOf(drawing.grownBy ?? wizard, stack) : undefined
   const { uncertainty, signal, voxelCount } = await lesionExtras(drawing, stack, { modality, instances })
   return {
     ...shared, uncertainty, diameters: lesionDiameters(drawing, stack) ?? null, signal, voxelCount, ...savedOutlines(drawing, stack),
     ...(threshold && { threshold }),
   }
 }
+
+/** These saved records with the figures of what is drawn now, since the user may have changed a lesion after he saved it. */
+export const presentRecords = (records: readonly VolumeResultRecord[], cell: Measured): Promise<readonly VolumeResultRecord[]> =>
+  Promise.all(records.map((record) => {
+    const lesion = cell.lesions.find(({ saved }) => saved?.record.id === record.id)
+    const isChanged = lesion && volumeOf(lesion, cell.stack) !== undefined && !isSavedUnchanged(lesion, cell.stack, [record])
+    return isChanged ? buildLesionRecord(lesion, cell, record.name) : record
+  }))

@@ -6,7 +6,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { changeLesion, freeColor, type Lesion } from '../../lesions/index.ts'
 import { editLesion } from '../measured/edit-lesion.ts'
 import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
-import { drawingOfSaved } from '../results/saved-drawing.ts'
+import { drawingOfSaved, interpolatedWhenSaved } from '../results/saved-drawing.ts'
 import { savedOf } from '../results/study-results.ts'
 import { saveLesions } from './save-lesions.ts'
 import { savedElsewhere } from './unsaved.ts'
@@ -21,7 +21,9 @@ function accept(cell: MeasuredCell, lesionId: string, record: VolumeResultRecord
   const { stack } = measuredIn(cell)
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
     const drawing = drawingOfSaved(record, stack) ?? lesion.saved?.drawing ?? lesion.drawing
-    return { ...lesion, saved: { record, drawing: { ...drawing, follows: kept === 'own' ? lesion.drawing.follows : record.createdAt } } }
+    const counted = kept === 'own' ? undefined : interpolatedWhenSaved(record, drawing, stack)
+    const follows = kept === 'own' ? lesion.drawing.follows : record.createdAt
+    return { ...lesion, interpolates: counted ?? lesion.interpolates, saved: { record, drawing: { ...drawing, follows } } }
   }))
 }
 

@@ -1,14 +1,20 @@
 import { expect, test } from 'vitest'
-import { installHost } from '../../../tests/host-stub.ts'
+import { image, installHost } from '../../../tests/host-stub.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
-import { NOTHING_DRAWN } from '../../lesions/index.ts'
-import { discardAndLeave, isLeaveDirty, pendingLeave, requestLeave } from './leaving.ts'
+import { buildDicomIndex } from '#shared/studies/study-index.ts'
+import { addLesion, changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
+import { allCells, goHome, runBeforeClosing, scanSession } from '../../session/index.ts'
+import { fillSlots } from '../../session/cells/grid.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
+import { followLesions } from './follow-lesions.ts'
+import { cancelLeave, discardAndLeave, isLeaveDirty, pendingLeave, requestLeave, saveAndLeave } from './leaving.ts'
+
+const drawing = { ...NOTHING_DRAWN, marks: { first: '1' } }
 
 test('a lesion that has been deleted elsewhere is asked about once', () => {
   installHost({ volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) } })
   const cell = measuredCell()
-  const drawing = { ...NOTHING_DRAWN, marks: { first: '1' } }
   cell.lesions.setState(({ lesions: [lesion] }) => ({
     lesions: [{ ...lesion!, drawing, saved: { record: savedLesion('a'), drawing } }],
   }))
@@ -16,4 +22,50 @@ test('a lesion that has been deleted elsewhere is asked about once', () => {
   expect(pendingLeave.getState().leave).not.toBeNull()
   discardAndLeave()
   expect(isLeaveDirty([cell])).toBe(false)
+})
+
+const isAsking = () => pendingLeave.getState().leave !== null
+
+test('whoever leaves the study is asked about each lesion, not only about the one that he works on', () => {
+  installHost({ holdWork: async () => {}, volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) } })
+  scanSession.setState({ index: buildDicomIndex([image('one', 1, { studyInstanceUID: 'left' })]) })
+  fillSlots(['one'])
+  const stop = followLesions()
+  const [{ lesions }] = allCells() as [ReturnType<typeof allCells>[number]]
+  lesions.setState((list) => addLesion(changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing })), 'active'))
+  goHome()
+  expect([isAsking(), allCells().length]).toEqual([true, 1])
+  discardAndLeave()
+  expect([isAsking(), allCells().length]).toEqual([false, 0])
+  stop()
+})
+
+test('lesions that are only kept while the window is open are asked about when it closes, and then stored', async () => {
+  const written: string[] = []
+  let remember = false
+  installHost({
+    holdWork: async () => {},
+    volumeMeasure: {
+      load: async () => ({ remember, results: [], notice: null }),
+      async apply(_, op) {
+        written.push(op.type)
+        if (op.type === 'setRemember') remember = op.remember
+        return { ok: true, remember, results: op.type === 'upsertMany' ? op.records : [] }
+      },
+    },
+  })
+  const stop = followLesions()
+  const study = resultsOfStudy('private')
+  await study.reload()
+  await study.save([savedLesion('a')])
+  let isClosed = false
+  goHome()
+  expect(isAsking()).toBe(false)
+  runBeforeClosing(() => (isClosed = true))
+  expect([isAsking(), isClosed]).toEqual([true, false])
+  cancelLeave()
+  runBeforeClosing(() => (isClosed = true))
+  await saveAndLeave()
+  expect([isAsking(), isClosed, written]).toEqual([false, true, ['upsertMany', 'setRemember']])
+  stop()
 })

@@ -3,14 +3,12 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
-import { outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
-import type { Stack } from '../measured/stack.ts'
 import { finishedWizard } from '../measured/threshold-params.ts'
-import { drawingOfSaved } from '../results/saved-drawing.ts'
+import { drawingOfSaved, interpolatedWhenSaved } from '../results/saved-drawing.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { saves } from './save-lesions.ts'
 import { wayToOpen } from './saved-rows.ts'
-import { isEmpty, savedElsewhere, volumeChangedSinceSaved } from './unsaved.ts'
+import { savedElsewhere } from './unsaved.ts'
 
 function report({ method, abcLines = [], outlines }: VolumeResultRecord, { series }: Measured, step: Partial<VolumeMeasureStep>): void {
   const shared = { type: 'volumeMeasured', method, modality: series.modality } as const
@@ -19,17 +17,6 @@ function report({ method, abcLines = [], outlines }: VolumeResultRecord, { serie
   const outcome = reason ? 'failed' : method === 'abc' && abcLines.length === 0 ? 'partial' : 'ok'
   reportUsage({ ...shared, step: 'result_opened', ...step })
   if (method === 'abc' || outlines.length > 0) reportUsage({ ...shared, step: 'restore_result', outcome, ...(reason && { reason }) })
-}
-
-/**
- * Finds out whether slices between outlines were counted when the lesion was saved. Answers undefined if that makes no
- * difference for its volume.
- */
-function interpolatedWhenSaved(record: VolumeResultRecord, drawing: LesionDrawing, stack: Stack): boolean | undefined {
-  const outlined = outlinedSlicesOf(drawing, stack)
-  const [without, withThem] = [false, true].map((interpolates) => sliceVolumeOf(outlined, stack, interpolates)?.volumeCm3)
-  if (without === withThem) return undefined
-  return volumeChangedSinceSaved(record, without)
 }
 
 /**
@@ -57,7 +44,7 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
 /** Makes the lesion the active one of the cell. Answers its id there. */
 export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawing: LesionDrawing): string {
   const before = measuredIn(cell)
-  const { method, color, threshold } = record
+  const { method, color } = record
   const way = wayToOpen(record, before)
   // With a new id, undo cannot bring back the drawing of the lesion that was replaced.
   const id = newLesionId(cell.viewportId)
@@ -66,11 +53,10 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
     ? addLesion(now, id)
     : { ...changeLesion(now, way.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
   const isCt = before.series.modality === 'CT'
-  const wizard = method === 'auto' ? finishedWizard(threshold, drawing.regions.size, before.stack, isCt) : null
-  const opened = changeLesion(list, id, (lesion) => ({ ...lesion, recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }))
-  const isAlone = opened.lesions.every((lesion) => lesion.id === id || isEmpty(lesion.drawing))
-  const interpolates = (isAlone ? interpolatedWhenSaved(record, drawing, before.stack) : undefined) ?? before.interpolates
-  cell.lesions.setState({ ...opened, interpolates })
+  const wizard = method === 'auto' ? finishedWizard(drawing.grownBy, drawing.regions.size, isCt) : null
+  const opened = { recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }
+  cell.lesions.setState(changeLesion(list, id, (lesion) =>
+    ({ ...lesion, ...opened, interpolates: interpolatedWhenSaved(record, drawing, before.stack) ?? true })))
   return id
 }
 
@@ -82,7 +68,7 @@ export function followSaved(cell: MeasuredCell): void {
   const { lesions, series, stack } = measuredIn(cell)
   const { results, separated } = resultsOfStudy(series.studyInstanceUID).state.getState()
   const change = (id: string, to: Partial<Lesion>) => cell.lesions.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, ...to })))
-  for (const { id, drawing, saved } of lesions) {
+  for (const { id, drawing, interpolates, saved } of lesions) {
     if (!saved || saves.getState().running.has(id)) continue
     const own = separated.get(saved.record.id)
     if (own?.createdAt === saved.record.createdAt) {
@@ -96,6 +82,7 @@ export function followSaved(cell: MeasuredCell): void {
     const stored = isSame ? saved.drawing : drawingOfSaved(record, stack)
     if (!stored) continue
     const now = isSame ? stored : { ...stored, follows: record.createdAt }
-    change(id, { drawing: drawing === saved.drawing ? now : drawing, saved: { record, drawing: now } })
+    const counted = isSame ? undefined : interpolatedWhenSaved(record, now, stack)
+    change(id, { drawing: drawing === saved.drawing ? now : drawing, interpolates: counted ?? interpolates, saved: { record, drawing: now } })
   }
 }

@@ -3,7 +3,6 @@ import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord, VolumeStoreError, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
-import { filledInCount, makeGhosts } from '../draw/ghosts.ts'
 import { changeLesion, type Lesion } from '../../lesions/index.ts'
 import { wholeSeries } from '../../session/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
@@ -14,7 +13,7 @@ import type { ResultsList } from '../results/results-list.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, namesIn } from './build-record.ts'
-import { methodOf, newerVersion, whyNotSavable, type Hindrance } from './unsaved.ts'
+import { methodOf, newerVersion, whyNotSavable } from './unsaved.ts'
 
 type Saves = {
   /** The ids of the lesions that are being saved. */
@@ -35,13 +34,6 @@ export const noteSaveErrors = (ids: readonly string[], error: VolumeStoreError |
 const begun = new WeakMap<MeasuredCell, number>()
 
 export const noteMeasuringBegun = (cell: MeasuredCell): void => void begun.set(cell, Date.now())
-
-/** Slices that were filled in count for saving only after the user has accepted them. So they must be known first. */
-async function hindranceOf(lesion: Lesion, cell: Measured): Promise<Hindrance | undefined> {
-  const { stack, interpolates } = cell
-  if (interpolates) await makeGhosts(lesion.drawing, stack)
-  return whyNotSavable(lesion, cell, interpolates ? filledInCount(lesion.drawing, stack) : 0)
-}
 
 let queue: Promise<unknown> = Promise.resolve()
 
@@ -70,7 +62,7 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   const names = namesIn(state)
   const drafts: Draft[] = []
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
-    if (await hindranceOf(lesion, state)) continue
+    if (whyNotSavable(lesion, state.stack)) continue
     const record = await buildLesionRecord(lesion, state, names.get(lesion.id)!)
     drafts.push({ lesion, record })
   }

@@ -12,7 +12,6 @@ const stack: Stack = {
   indices: new Map(uids.map((uid, index) => [uid, index])),
   spacingMm: 2,
 }
-const cell = { stack, interpolates: true }
 const square = { x: 10, y: 10, width: 10, height: 10, runs: [100], startsWithOne: true } as const
 const outlined = (...images: readonly string[]): LesionDrawing => ({ ...NOTHING_DRAWN, regions: new Map(images.map((uid) => [uid, square])) })
 const measured: LesionDrawing = {
@@ -22,50 +21,50 @@ const measured: LesionDrawing = {
 }
 const [empty] = initialLesionList('cell').lesions as readonly [Lesion]
 const record = (volumeCm3: number): VolumeResultRecord => ({ ...savedLesion('a'), volumeCm3 })
-const saved = (drawing: LesionDrawing, volumeCm3 = volumeOf({ drawing }, cell)!): Lesion => ({ ...empty, drawing, saved: { record: record(volumeCm3), drawing } })
+const saved = (drawing: LesionDrawing, volumeCm3 = volumeOf({ drawing, interpolates: true }, stack)!): Lesion => ({ ...empty, drawing, saved: { record: record(volumeCm3), drawing } })
 
 test('a lesion counts as saved only while drawing, volume and record are unchanged', () => {
   const results = [{ id: 'a' }]
   const whole = saved(outlined('1', '2', '3'))
   const withGap = saved(outlined('1', '5'))
-  expect(isSavedUnchanged(whole, cell, results)).toBe(true)
+  expect(isSavedUnchanged(whole, stack, results)).toBe(true)
   // A new drawing counts as unsaved even if it has the same shapes.
-  expect(isSavedUnchanged({ ...whole, drawing: outlined('1', '2', '3') }, cell, results)).toBe(false)
+  expect(isSavedUnchanged({ ...whole, drawing: outlined('1', '2', '3') }, stack, results)).toBe(false)
   // The study's file does not have the record, because it was deleted or never written.
-  expect(isSavedUnchanged(whole, cell, [])).toBe(false)
+  expect(isSavedUnchanged(whole, stack, [])).toBe(false)
   // Filling in slices only changes the volume of a lesion that has a gap.
-  expect([whole, withGap].map((lesion) => isSavedUnchanged(lesion, { stack, interpolates: false }, results))).toEqual([true, false])
+  expect([whole, withGap].map((lesion) => isSavedUnchanged({ ...lesion, interpolates: false }, stack, results))).toEqual([true, false])
 
-  const list = { lesions: [whole, { ...empty, id: 'new', drawing: measured }, empty], activeId: whole.id, nextN: 4, series: null, hand: {} as never, ...cell }
+  const list = { lesions: [whole, { ...empty, id: 'new', drawing: measured }, empty], activeId: whole.id, nextN: 4, series: null, hand: {} as never, stack }
   expect(unsavedLesions(list, results).map(({ id }) => id)).toEqual(['new'])
   expect(lesionsToLose(list, results, 'active')).toEqual([])
   // The volume has changed here only because slices between outlines do not count any more. Leaving loses nothing.
-  const counted = { ...list, lesions: [withGap], interpolates: false }
-  expect([unsavedLesions(counted, results), lesionsToLose(counted, results, 'all')]).toEqual([[withGap], []])
+  const counted = { ...list, lesions: [{ ...withGap, interpolates: false }] }
+  expect([unsavedLesions(counted, results), lesionsToLose(counted, results, 'all')]).toEqual([counted.lesions, []])
 })
 
 test.each([
-  ['outlines', outlined('1', '2'), 0, undefined],
-  ['outlines with a gap', outlined('1', '5'), 3, 'filledIn'],
-  ['three lengths', measured, 0, undefined],
-  ['only one mark', { ...measured, marks: { first: '1' } }, 0, 'incomplete'],
-  ['nothing', NOTHING_DRAWN, 0, 'incomplete'],
-])('whether %s can be saved', (_, drawing, filledIn, why) => {
-  expect(whyNotSavable({ ...empty, drawing }, cell, filledIn)).toBe(why)
+  ['outlines', outlined('1', '2'), undefined],
+  ['outlines with a gap', outlined('1', '5'), 'filledIn'],
+  ['three lengths', measured, undefined],
+  ['only one mark', { ...measured, marks: { first: '1' } }, 'incomplete'],
+  ['nothing', NOTHING_DRAWN, 'incomplete'],
+])('whether %s can be saved', (_, drawing, why) => {
+  expect(whyNotSavable({ ...empty, drawing }, stack)).toBe(why)
 })
 
 test('without a spacing nothing is saved', () => {
   const { spacingMm: _, ...uneven } = stack
   const bare = { ...stack, images: stack.images.map(({ uid, rows, columns }) => ({ uid, rows, columns })) }
   const lesion = { ...empty, drawing: outlined('1') }
-  expect([uneven, bare].map((each) => whyNotSavable(lesion, { ...cell, stack: each }, 0))).toEqual(['noSliceSpacing', 'noPixelSpacing'])
+  expect([uneven, bare].map((each) => whyNotSavable(lesion, each))).toEqual(['noSliceSpacing', 'noPixelSpacing'])
 })
 
 test('a lesion is saved with the method that it was measured by', () => {
   expect(methodOf({ drawing: outlined('1'), kind: 'abc' })).toBe('slice')
   expect(methodOf({ drawing: outlined('1'), kind: 'auto' })).toBe('auto')
   expect(methodOf({ drawing: measured, kind: 'slice' })).toBe('abc')
-  expect(volumeOf({ drawing: measured }, cell)).toBeCloseTo(3.6)
+  expect(volumeOf({ drawing: measured, interpolates: true }, stack)).toBeCloseTo(3.6)
 })
 
 test('a saved lesion can be shown only on its own series, once all its images are there', () => {

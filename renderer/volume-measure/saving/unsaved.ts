@@ -1,10 +1,9 @@
 /** Tells which lesions have unsaved changes, and whether a lesion can be saved. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
-import type { Measured } from '../measured/measured-cell.ts'
-import { abcFiguresOf, isInPixels, outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
-
-type Figures = Pick<Measured, 'stack' | 'interpolates'>
+import { abcFiguresOf, isInPixels, sliceVolumeOf } from '../measured/lesion-figures.ts'
+import { filledInCount } from '../measured/slice-gaps.ts'
+import type { Stack } from '../measured/stack.ts'
 
 export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
   regions.size === 0 && !lines.a && !lines.b && !marks.first && !marks.last
@@ -18,16 +17,16 @@ export function methodOf({ drawing, kind }: Pick<Lesion, 'drawing' | 'kind'>): M
   return isEmpty(drawing) ? (kind ?? 'abc') : 'abc'
 }
 
-type Known = Figures & { readonly cm3: number | undefined }
+type Known = Pick<Lesion, 'interpolates'> & { readonly stack: Stack; readonly cm3: number | undefined }
 
 /** Volumes that are known already. Lists ask for them at every change, and a large lesion has hundreds of outlines. */
 const volumes = new WeakMap<LesionDrawing, Known>()
 
-export function volumeOf({ drawing }: Pick<Lesion, 'drawing'>, { stack, interpolates }: Figures): number | undefined {
+export function volumeOf({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'interpolates'>, stack: Stack): number | undefined {
   const known = volumes.get(drawing)
   if (known?.stack === stack && known.interpolates === interpolates) return known.cm3
   const cm3 = drawing.regions.size > 0
-    ? sliceVolumeOf(outlinedSlicesOf(drawing, stack), stack, interpolates)?.volumeCm3
+    ? sliceVolumeOf({ drawing, interpolates }, stack)?.volumeCm3
     : abcFiguresOf(drawing, stack).volumeCm3
   volumes.set(drawing, { stack, interpolates, cm3 })
   return cm3
@@ -63,11 +62,11 @@ export const newerVersion = <Record extends Pick<VolumeResultRecord, 'id' | 'cre
 export const savedElsewhere: typeof newerVersion = (lesion, results) =>
   lesion.drawing === lesion.saved?.drawing ? undefined : newerVersion(lesion, results)
 
-export const isSavedUnchanged = (lesion: Pick<Lesion, 'drawing' | 'saved'>, cell: Figures, results: Results): boolean =>
-  isDrawingSaved(lesion, results) && !volumeChangedSinceSaved(lesion.saved!.record, volumeOf(lesion, cell))
+export const isSavedUnchanged = (lesion: Pick<Lesion, 'drawing' | 'interpolates' | 'saved'>, stack: Stack, results: Results): boolean =>
+  isDrawingSaved(lesion, results) && !volumeChangedSinceSaved(lesion.saved!.record, volumeOf(lesion, stack))
 
-export const unsavedLesions = (cell: LesionList & Figures, results: Results): readonly Lesion[] =>
-  cell.lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isSavedUnchanged(lesion, cell, results))
+export const unsavedLesions = (cell: LesionList & { readonly stack: Stack }, results: Results): readonly Lesion[] =>
+  cell.lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isSavedUnchanged(lesion, cell.stack, results))
 
 export type LeaveScope = 'active' | 'all'
 
@@ -82,13 +81,10 @@ export function lesionsToLose(cell: LesionList, results: Results, scope: LeaveSc
 
 export type Hindrance = 'noSliceSpacing' | 'noPixelSpacing' | 'filledIn' | 'incomplete'
 
-/**
- * Answers why a lesion cannot be saved yet, or undefined if it can. `filledIn` is the number of slices between outlines
- * that the user has not accepted yet.
- */
-export function whyNotSavable(lesion: Lesion, cell: Figures, filledIn: number): Hindrance | undefined {
-  if (!cell.stack.spacingMm) return 'noSliceSpacing'
-  if (isInPixels(lesion.drawing, cell.stack)) return 'noPixelSpacing'
-  if (volumeOf(lesion, cell) === undefined) return 'incomplete'
-  return filledIn > 0 ? 'filledIn' : undefined
+/** Answers why a lesion cannot be saved yet, or undefined if it can. Slices that were filled in count for saving only once accepted. */
+export function whyNotSavable(lesion: Lesion, stack: Stack): Hindrance | undefined {
+  if (!stack.spacingMm) return 'noSliceSpacing'
+  if (isInPixels(lesion.drawing, stack)) return 'noPixelSpacing'
+  if (volumeOf(lesion, stack) === undefined) return 'incomplete'
+  return filledInCount(lesion, stack) > 0 ? 'filledIn' : undefined
 }

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { lastingSeriesUid } from '#shared/studies/series-queries.ts'
 import type { Lesion } from '../../lesions/index.ts'
-import { useActiveLesion, useLesions, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { useActiveLesion, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { isSavedUnchanged } from './unsaved.ts'
 
@@ -14,8 +14,7 @@ export function useIsSaved(): boolean {
   const { results } = useStudyResults(useMeasuredSeries().studyInstanceUID)
   const lesion = useActiveLesion()
   const stack = useStack()
-  const interpolates = useLesions((lesions) => lesions.interpolates)
-  return isSavedUnchanged(lesion, { stack, interpolates }, results)
+  return isSavedUnchanged(lesion, stack, results)
 }
 
 /** The number of saved lesions of a series, for the list of series. */

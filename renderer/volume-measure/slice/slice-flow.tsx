@@ -6,7 +6,8 @@ import { reportUsage } from '../../analytics/index.ts'
 import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
-import { useActiveLesion, useCellElement, useLesions, useMeasuredCell, useSpacing, useStack } from '../measured/use-measured-cell.ts'
+import { withInterpolation } from '../../lesions/index.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, useSpacing, useStack } from '../measured/use-measured-cell.ts'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { TotalVolumeCard } from '../cards/total-volume-card.tsx'
 import { useSliceVolume } from '../measured/use-slice-volume.ts'
@@ -14,18 +15,19 @@ import { HowTo } from '../how-to/how-to.tsx'
 import { layPenDown } from '../draw/pen.ts'
 import { editLesion } from '../measured/edit-lesion.ts'
 import { isInPixels, type SliceVolume } from '../measured/lesion-figures.ts'
+import { grownCount } from '../wizard/run/grown-drawing.ts'
 import styles from './slice.module.css'
 import { SliceToolsSection } from './tools-section.tsx'
 import { useCompact } from './use-compact.ts'
 
 type SliceFlowProps = {
-  /** The number of slices that the lesion has just grown on, if the user comes from there to correct it. Otherwise null. */
-  readonly grownSlices: number | null
+  /** True if the lesion has just grown and the user comes from there to correct it. */
+  readonly hasJustGrown: boolean
   readonly onDismissGrown: () => void
 }
 
 /** The method in which the user outlines the lesion on some slices. The ones in between can be filled in. */
-export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
+export function SliceFlow({ hasJustGrown, onDismissGrown }: SliceFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const spacing = useSpacing()
   const [ref, isCompact] = useCompact<HTMLDivElement>()
@@ -33,11 +35,12 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   const stack = useStack()
   const result = useSliceVolume()
   const inPixels = isInPixels(drawing, stack)
+  const grownSlices = hasJustGrown ? grownCount(drawing) : 0
   const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
   useCompletedReport(result)
   return (
     <div ref={ref} className={styles.flow} data-compact={isCompact || undefined}>
-      {grownSlices !== null && (
+      {grownSlices > 0 && (
         <Notice tone="success" onClose={onDismissGrown} closeLabel={t('autoDoneDismiss')}>
           {t('autoDoneBanner', { n: grownSlices, volume: result ? formatNumber(result.volumeCm3, { decimals: 2 }) : '…' })}
         </Notice>
@@ -45,7 +48,7 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
       <SliceToolsSection isReady={spacing?.ok === true} isCompact={isCompact} />
       {inPixels && <Notice tone="error">{t('noPixelSpacing')}</Notice>}
       <Interpolation />
-      <TotalVolumeCard result={result} method="slice" ignoresGaps={(result?.leftOutCount ?? 0) > 0} />
+      <TotalVolumeCard result={result} method="slice" />
       <SaveControls method="slice">
         <DeleteButton />
         <Lesion3dButton method="slice" canShow={canPreview} />
@@ -55,12 +58,12 @@ export function SliceFlow({ grownSlices, onDismissGrown }: SliceFlowProps) {
   )
 }
 
-/** Switches on whether slices between outlines count. This changes the volumes of all lesions in the cell. */
+/** Switches whether slices between outlines count. This changes the volumes of all lesions that are being measured in the cell. */
 function Interpolation() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice.interpolate' })
   const { lesions } = useMeasuredCell()
   const element = useCellElement()
-  const interpolates = useLesions((cell) => cell.interpolates)
+  const { interpolates } = useActiveLesion()
   const [isOpen, setOpen] = useState(false)
   return (
     <section className={styles.interpolation}>
@@ -71,7 +74,7 @@ function Interpolation() {
         </Button>
         <input
           type="checkbox" role="switch" aria-label={t('title')} checked={interpolates}
-          onChange={() => lesions.setState({ interpolates: !interpolates })}
+          onChange={() => lesions.setState((list) => withInterpolation(list, !interpolates))}
         />
       </div>
       {isOpen && (

@@ -34,7 +34,7 @@ export function SliceToolsSection({ isReady, isCompact }: ToolsSectionProps) {
     reportUsage({ type: 'volumeMeasured', step: 'tool_used', method: 'slice', tool: MODES.find(({ id }) => id === mode)!.tool })
   }
   const tip = <p className={styles.tip}>{t(`toolTip.${hand.mode}`)}</p>
-  const settings = <Settings hand={hand} isReady={isReady} isCompact={isCompact} />
+  const settings = <Settings hand={hand} isArmed={isArmed} isReady={isReady} isCompact={isCompact} />
   return (
     <section className={styles.tools}>
       <h3>{t('toolsLabel')}</h3>
@@ -81,10 +81,10 @@ function Corrections() {
   )
 }
 
-type SettingsProps = { readonly hand: Hand; readonly isReady: boolean; readonly isCompact: boolean }
+type SettingsProps = { readonly hand: Hand; readonly isArmed: boolean; readonly isReady: boolean; readonly isCompact: boolean }
 
 /** The settings of pen and brush. The edge snap has none. */
-function Settings({ hand, isReady, isCompact }: SettingsProps) {
+function Settings({ hand, isArmed, isReady, isCompact }: SettingsProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const cell = useMeasuredCell()
   const { mode, brushMm } = hand
@@ -99,9 +99,9 @@ function Settings({ hand, isReady, isCompact }: SettingsProps) {
       <Segments
         label={t(mode === 'pen' ? 'draw.modePen' : 'brush.title')}
         options={changes}
-        value={hand.draws === 'outline' ? hand[mode] : undefined}
+        value={isArmed ? hand[mode] : undefined}
         disabled={!isReady}
-        onChange={(change) => changeHand(cell, { draws: 'outline', [mode]: change })}
+        onChange={(change) => takePen(cell, { draws: 'outline', [mode]: change })}
       />
       {mode === 'brush' && (
         <div className={styles.size}>

@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { Button, formatNumber, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
-import { type Wizard, type WizardStep } from '../../lesions/index.ts'
+import { NOTHING_DRAWN, type Wizard, type WizardStep } from '../../lesions/index.ts'
 import { useLesions, useStack } from '../measured/use-measured-cell.ts'
-import { outlinedSlicesOf, sliceVolumeOf } from '../measured/lesion-figures.ts'
+import { sliceVolumeOf } from '../measured/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { BoxCard } from './steps/box-card.tsx'
 import { CorrectionCard } from './steps/correction-card.tsx'
@@ -15,6 +15,7 @@ import { SeedCard } from './steps/seed-card.tsx'
 import { StepCard } from './steps/step-card.tsx'
 import { isCt, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } from './run/flow.ts'
 import { abandonGrow } from './run/grow-lesion.ts'
+import { grownCount } from './run/grown-drawing.ts'
 import { hasBox } from './run/next-wizard.ts'
 import { WizardOnImage } from './on-image/wizard-on-image.tsx'
 import { resetFlow } from './run/reset-flow.ts'
@@ -32,8 +33,8 @@ type ThresholdFlowProps = {
   /** Shown below the cards: volume, 3-D view and saving, once there is a result. */
   readonly result?: ReactNode
   readonly cellElement: Element | null
-  /** Called when the user wants to correct the outlines slice by slice. Gets the number of outlined slices. */
-  readonly onCorrectWithSlice: (slices: number) => void
+  /** Called when the user wants to correct the outlines slice by slice. */
+  readonly onCorrectWithSlice: () => void
 }
 
 /**
@@ -43,7 +44,7 @@ type ThresholdFlowProps = {
 export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onCorrectWithSlice }: ThresholdFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const wizard = useLesions((list) => wizardIn(list, flow))
-  const { step, seed, range, grownSlices, error, cut } = wizard
+  const { step, seed, range, error, cut } = wizard
   const figures = useFigures(flow)
   const summaries = useSummaries(flow, wizard, figures)
   const [shown, setShown] = useState({ step, expanded: step })
@@ -54,7 +55,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
 
   const openSlice = () => {
     reportStep(flow, { step: 'correction_used', tool: 'pen' })
-    onCorrectWithSlice(grownSlices || figures.slices)
+    onCorrectWithSlice()
   }
   // If the user opens an earlier step and confirms it unchanged, the method stays at its step. The next card must open
   // all the same.
@@ -64,7 +65,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
     { id: 'seed', title: t('seed.title'), isDone: seed !== null, body: <SeedCard {...shared} picture={picture} /> },
     { id: 'range', title: t('range.title'), isDone: step > 2 && range !== null, body: <RangeCard {...shared} onContinue={() => open(3)} /> },
     { id: 'box', title: t('box.stepTitle'), isDone: step > 3 && hasBox(wizard), body: <BoxCard {...shared} onContinue={() => open(4)} /> },
-    { id: 'grow', title: t('grow.title'), isDone: step > 4 && grownSlices > 0, body: <GrowCard {...shared} /> },
+    { id: 'grow', title: t('grow.title'), isDone: step > 4 && figures.grownSlices > 0, body: <GrowCard {...shared} /> },
     {
       id: 'correct', title: t('correct.title'), isDone: summaries.correct !== undefined,
       body: <CorrectionCard flow={flow} isReady={isReady} onOpenSlice={openSlice} />,
@@ -99,24 +100,25 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   )
 }
 
-type Figures = { readonly slices: number; readonly volumeCm3: number | undefined }
+type Figures = { readonly slices: number; readonly grownSlices: number; readonly volumeCm3: number | undefined }
 
-/** The number of outlines and their volume, no matter how the outlines were made. */
+/** The number of outlines and their volume, no matter how the outlines were made, and how many of them have grown. */
 function useFigures(flow: Flow): Figures {
   const stack = useStack()
-  const interpolates = useLesions((lesions) => lesions.interpolates)
-  const drawing = useLesions((list) => lesionOf(list, flow)?.drawing)
+  const lesion = useLesions((list) => lesionOf(list, flow))
+  const { drawing = NOTHING_DRAWN, interpolates = true, wizard } = lesion ?? {}
+  const hasGrown = (wizard?.grownSlices ?? 0) > 0
   return useMemo(() => {
-    const outlined = drawing ? outlinedSlicesOf(drawing, stack) : []
-    return { slices: outlined.length, volumeCm3: sliceVolumeOf(outlined, stack, interpolates)?.volumeCm3 }
-  }, [drawing, stack, interpolates])
+    const { outlinedCount = 0, volumeCm3 } = sliceVolumeOf({ drawing, interpolates }, stack) ?? {}
+    return { slices: outlinedCount, grownSlices: hasGrown ? grownCount(drawing) : 0, volumeCm3 }
+  }, [drawing, stack, interpolates, hasGrown])
 }
 
 /** The result of each step in words. Steps without a result are absent. */
-function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
+function useSummaries(flow: Flow, wizard: Wizard, { slices, grownSlices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { indices } = useStack()
-  const { seed, range, grownSlices, isChecked } = wizard
+  const { seed, range, isChecked } = wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
     const whole = (value: number) => formatNumber(Math.round(value))
     return { low: whole(Math.min(of.low, of.high)), high: whole(Math.max(of.low, of.high)) }
@@ -128,7 +130,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
     ...(hasBox(wizard) && { box: t('box.summaryDone') }),
     ...(grownSlices > 0 && { grow: t('grow.summary', { n: grownSlices }) }),
     ...(isChecked && { correct: t('correct.volumePending') }),
-    ...(volume && { correct: t('correct.summary', { volume, n: slices || grownSlices }) }),
+    ...(volume && { correct: t('correct.summary', { volume, n: slices }) }),
   }
 }
 

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { bodyOf, type LesionSlice } from './body.ts'
+import { union } from '../drawing/draw.ts'
+import { overlappingPieces } from '../drawing/overlapping-pieces.ts'
 import { areaOf, FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { regionsBetween } from './region-between.ts'
 import { ringsOf } from './rings.ts'
@@ -15,13 +17,17 @@ function disc(radius: number, resolution: Resolution = FINE, centre = 60): Regio
 }
 
 test.each([
-  ['drawn finely', 0.5, disc(10), disc(20), 15],
-  ['grown', 0.25, disc(10, 1), disc(20, 1), 12.5],
-  ['too large for the finest cells', 0.5, disc(50), disc(58), 54],
-])('what is %s changes evenly from slice to slice', (_, share, from, to, radius) => {
-  const between = regionsBetween({ from, to, shares: [share] })[0]!
-  expect(between.resolution).toBe(FINE)
-  expect(Math.sqrt(areaOf(between) / Math.PI)).toBeCloseTo(radius, 0)
+  ['drawn finely', disc(10), disc(20)],
+  ['grown', disc(10, 1), disc(20, 1)],
+  ['too large for the finest cells', disc(50), disc(58)],
+  ['moved aside', disc(10), disc(12, FINE, 75)],
+])('the area of what is %s changes evenly from slice to slice', (_, from, to) => {
+  const shares = [0.25, 0.5, 0.9]
+  const between = regionsBetween({ from, to, shares })
+  shares.forEach((share, index) => {
+    expect(between[index]!.resolution).toBe(FINE)
+    expect(areaOf(between[index]!)).toBeCloseTo(areaOf(from) + share * (areaOf(to) - areaOf(from)), 0)
+  })
 })
 
 test('lines run around all slices from the first to the last, and tell which of these were filled in', () => {
@@ -30,8 +36,15 @@ test('lines run around all slices from the first to the last, and tell which of 
   expect(rings.map(({ slice, isFilledIn, line }) => [slice, isFilledIn, radius(line)])).toEqual([[3, false, 10], [4, true, 12], [5, true, 14], [6, false, 16]])
 })
 
-test('regions that lie apart leave nothing half-way', () => {
-  expect(regionsBetween({ from: disc(5, FINE, 20), to: disc(5, FINE, 90), shares: [0.5] })).toEqual([undefined])
+test('only what overlaps goes on between two outlines', () => {
+  const [left, right] = [disc(5, FINE, 20), disc(5, FINE, 90)]
+  expect(regionsBetween({ from: left, to: right, shares: [0.1, 0.5] })).toEqual([undefined, undefined])
+  const [between] = regionsBetween({ from: union([left, right])!, to: left, shares: [0.9] })
+  expect(areaOf(between!)).toBeCloseTo(areaOf(left), 1)
+  expect(between!.x / FINE).toBeCloseTo(15, 0)
+  // A piece may go on in two others, and each of these in a further one.
+  const wide = disc(35, FINE, 55)
+  expect(overlappingPieces(union([left, right])!, wide)).toEqual([union([left, right]), wide])
 })
 
 const areas = (slices: readonly LesionSlice[]) => {
@@ -42,7 +55,7 @@ const areas = (slices: readonly LesionSlice[]) => {
 
 test('a body has all slices from the first to the last that is outlined', () => {
   const found = areas([{ slice: 7, region: disc(20) }, { slice: 3, region: disc(10) }, { slice: 8, region: disc(5) }])
-  const radii = [10, 12.5, 15, 17.5, 20, 5]
+  const radii = [10, 13.2, 15.8, 18, 20, 5]
   expect(found).toHaveLength(radii.length)
   for (const [index, radius] of radii.entries()) expect(Math.sqrt(found[index]! / Math.PI)).toBeCloseTo(radius, 0)
   expect(bodyOf([])).toBeUndefined()

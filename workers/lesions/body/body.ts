@@ -1,7 +1,7 @@
 /** Makes a solid body of a lesion that is outlined slice by slice. Slices between outlined ones are filled in. */
-import { blend, distancesOf } from '../../distances.ts'
 import { BODY_SIDE } from '../job-limits.ts'
 import type { Region } from '../region.ts'
+import { shapesBetween } from './region-between.ts'
 import { boxAround, sample } from './sample.ts'
 
 /** The part of one image that a lesion covers. Slices are counted from 0 in the order of the stack. */
@@ -43,19 +43,22 @@ export function isCoarse(slices: readonly LesionSlice[]): boolean {
 export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
   if (outlined.length === 0) return undefined
   const slices = outlined.toSorted((a, b) => a.slice - b.slice)
-  const { first, last, grid, depth, depthStep } = gridAround(slices)
+  const { first, grid, depth, depthStep } = gridAround(slices)
   const plane = grid.width * grid.height
   const inside = new Uint8Array(plane * depth)
 
-  const outlines = slices.map(({ region }) => sample(region, grid))
-  const distances: Float32Array[] = []
-  const distancesAt = (index: number) => (distances[index] ??= distancesOf(outlines[index]!, grid.width, grid.height))
-  for (let k = 0, next = 0; k < depth; k++) {
-    const slice = Math.min(last, first + (k + 0.5) * depthStep - 0.5)
-    while (slices[next]!.slice < slice) next++
-    const { slice: after } = slices[next]!
-    const before = slices[next - 1]?.slice ?? after
-    inside.set(after <= slice ? outlines[next]! : blend(distancesAt(next - 1), distancesAt(next), (slice - before) / (after - before)), k * plane)
+  let next = 0
+  let shapeAt: ReturnType<typeof shapesBetween>
+  for (let k = 0; k < depth; k++) {
+    const slice = Math.round(first + (k + 0.5) * depthStep - 0.5)
+    while (slices[next]!.slice < slice) {
+      next++
+      shapeAt = undefined
+    }
+    const [before, after] = [slices[next - 1], slices[next]!]
+    if (before && after.slice > slice) shapeAt ??= shapesBetween({ from: before.region, to: after.region }, grid)
+    const shape = before && after.slice > slice ? shapeAt?.((slice - before.slice) / (after.slice - before.slice)) : sample(after.region, grid)
+    if (shape) inside.set(shape, k * plane)
   }
   return { from: [grid.x, grid.y, first], step: [grid.step, grid.step, depthStep], size: [grid.width, grid.height, depth], inside }
 }

@@ -1,24 +1,39 @@
+/** Estimates what a lesion covers on slices that the user has not outlined. */
 import { blend, distancesOf } from '../../distances.ts'
+import { overlappingPieces } from '../drawing/overlapping-pieces.ts'
 import { MOST_CELLS_BETWEEN } from '../job-limits.ts'
 import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
-import { boxAround, sample, withStep } from './sample.ts'
+import { boxAround, sample, withStep, type ImageGrid } from './sample.ts'
+
+type Outlines = { readonly from: Region; readonly to: Region }
 
 /**
  * Two outlined slices. `shares` says for each slice between them how far it lies on the way from one to the other, from
  * 0 to 1.
  */
-export type Gap = { readonly from: Region; readonly to: Region; readonly shares: readonly number[] }
+export type Gap = Outlines & { readonly shares: readonly number[] }
 
-/** Computes the regions of a lesion on slices that the user has not outlined. */
-export function regionsBetween({ from, to, shares }: Gap): readonly (Region | undefined)[] {
-  const box = boxAround([from, to])
+/**
+ * Answers a function that gives the shape at any share of the way between two outlines, in the cells of the grid. Its area
+ * changes evenly, which is how the volume is counted. Answers undefined if the outlines do not overlap.
+ */
+export function shapesBetween({ from, to }: Outlines, grid: ImageGrid): ((share: number) => Uint8Array<ArrayBuffer>) | undefined {
+  const shapes = overlappingPieces(from, to)?.map((region) => sample(region, grid))
+  if (!shapes) return undefined
+  const [first, last] = shapes.map((shape) => distancesOf(shape, grid.width, grid.height)) as [Float32Array, Float32Array]
+  const [fromCells, toCells] = shapes.map((shape) => shape.reduce((sum, cell) => sum + cell, 0)) as [number, number]
+  return (share) => blend(first, last, share, Math.max(1, Math.round(fromCells + share * (toCells - fromCells))))
+}
+
+export function regionsBetween({ shares, ...outlines }: Gap): readonly (Region | undefined)[] {
+  const box = boxAround([outlines.from, outlines.to])
   const resolutions: readonly Resolution[] = [FINE, 4, 2, 1]
   const resolution = resolutions.find((cells) => box.width * box.height * cells ** 2 <= MOST_CELLS_BETWEEN) ?? 1
   const grid = withStep(box, 1 / resolution)
-  const distances = [from, to].map((region) => distancesOf(sample(region, grid), grid.width, grid.height))
   const fine = withStep(box, 1 / FINE)
+  const shapeAt = shapesBetween(outlines, grid)
   return shares.map((share) => {
-    const between = regionOf({ ...inCells(grid, resolution), inside: blend(distances[0]!, distances[1]!, share) })
+    const between = shapeAt && regionOf({ ...inCells(grid, resolution), inside: shapeAt(share) })
     return !between || resolution === FINE ? between : regionOf({ ...inCells(fine, FINE), inside: sample(between, fine) })
   })
 }

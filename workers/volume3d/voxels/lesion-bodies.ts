@@ -1,6 +1,7 @@
 /** Makes bodies with a smooth surface of lesions that are outlined slice by slice. */
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import { blend, distancesOf } from '../../distances.ts'
+import { shapesBetween } from '../../lesions/body/region-between.ts'
+import { regionOf } from '../../lesions/region.ts'
 import { smoothing } from '../../smooth-voxels.ts'
 import { maskOf } from './cut.ts'
 import type { LesionOutlines } from '../messages.ts'
@@ -58,11 +59,14 @@ export function markLesions(lesions: readonly LesionOutlines[], { columns, rows,
 /** Fills the slices between two outlined ones. The shape changes evenly from one to the other. */
 function fillBetween(outlined: readonly number[], coverage: Uint8Array, [width, height]: Triple): void {
   const slices = outlined.toSorted((a, b) => a - b)
+  const grid = { x: 0, y: 0, width, height, step: 1 }
   const planeOf = (slice: number) => coverage.subarray(slice * width * height, (slice + 1) * width * height)
   for (const [index, next] of slices.entries()) {
     const before = slices[index - 1] ?? next
     if (next - before < 2) continue
-    const [from, to] = [before, next].map((slice) => distancesOf(planeOf(slice).map((value) => value && 1), width, height)) as [Float32Array, Float32Array]
-    for (let slice = before + 1; slice < next; slice++) planeOf(slice).set(blend(from, to, (slice - before) / (next - before)).map((value) => value * 255))
+    const [from, to] = [before, next].map((slice) => regionOf({ ...grid, resolution: 1, inside: planeOf(slice).map((value) => value && 1) }))
+    const shapeAt = from && to && shapesBetween({ from, to }, grid)
+    if (!shapeAt) continue
+    for (let slice = before + 1; slice < next; slice++) planeOf(slice).set(shapeAt((slice - before) / (next - before)).map((value) => value * 255))
   }
 }

@@ -111,5 +111,5 @@ it('goes on with a lesion where slices between its outlines have none', () => {
     const start = ((slice - from[2]) * size[1] + 14 - from[1]) * size[0]
     return Array.from({ length: size[0] }, (_, column) => coverageAndNumber[(start + column) * 2]!).filter((coverage) => coverage > 127).length
   }
-  expect([4, 5, 6, 7, 8].map(widthOn)).toEqual([8, 12, 14, 18, 20])
+  expect([4, 5, 6, 7, 8].map(widthOn)).toEqual([8, 12, 16, 18, 20])
 })

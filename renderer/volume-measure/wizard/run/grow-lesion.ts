@@ -4,7 +4,7 @@ import type { Region } from '../../../../workers/lesions/region.ts'
 import { runJob } from '../../../../workers/lesions/run/run-job.ts'
 import type { VolumeMeasureStep } from '../../../analytics/index.ts'
 import { imageIdsOfInstance, imageValues, type ImageId } from '../../../imaging/index.ts'
-import type { ImageUid, WizardError } from '../../../lesions/index.ts'
+import type { Growth, ImageUid, WizardError } from '../../../lesions/index.ts'
 import { editLesion } from '../../measured/edit-lesion.ts'
 import { measuredIn } from '../../measured/measured-cell.ts'
 import { reportFailure } from '../../measured/report-failure.ts'
@@ -64,6 +64,7 @@ export async function growLesion(flow: Flow): Promise<void> {
 }
 
 type Plan = {
+  readonly by: Growth
   readonly request: Omit<GrowRequest, 'voxels'>
   /** The images of the slices that the lesion may reach. */
   readonly uids: readonly ImageUid[]
@@ -76,7 +77,7 @@ type Plan = {
 /** Collects everything that is needed to grow the lesion, or answers the reason why it cannot grow. */
 function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reason?: Reason } {
   const { stack, lesions, series } = measuredIn(flow.cell)
-  const { seed, range, box } = wizardOf(flow)
+  const { seed, range, bounds, box } = wizardOf(flow)
   if (!seed || !range || !box) return { error: 'needSeed' }
   if (!stack.spacingMm) return { error: 'noSliceSpacing', reason: 'no_pixel_spacing' }
   const image = imageOf(stack, seed.image)
@@ -106,7 +107,7 @@ function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reas
     taken: uids.map((uid) => others.flatMap(({ drawing }) => drawing.regions.get(uid) ?? [])),
     mostVoxels: GROW_VOXEL_CAP,
   } as const
-  return { request, uids, imageIds, first, total }
+  return { by: { seed, range, bounds, box }, request, uids, imageIds, first, total }
 }
 
 /** Loads the values of all pixels in the box. The rest of each image is not kept. */
@@ -127,10 +128,10 @@ async function voxelsIn({ request, imageIds }: Plan, signal: AbortSignal, onImag
   return voxels
 }
 
-function finish(flow: Flow, { uids, first, total }: Plan, regions: readonly (Region | undefined)[]): void {
+function finish(flow: Flow, { by, uids, first, total }: Plan, regions: readonly (Region | undefined)[]): void {
   const grown = new Map(uids.flatMap((uid, index) => (regions[index] ? [[uid, regions[index]] as const] : [])))
   const lesion = lesionOf(flow.cell.lesions.getState(), flow)
-  if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown))
+  if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown, by))
   const end = first + uids.length
   const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
   tell(flow, { type: 'grown', grownSlices: grown.size, cut: goesOn ? [first + 1, end] : null })

@@ -1,7 +1,7 @@
 /** Combines outlines that have grown with those drawn by hand. */
 import { union } from '../../../../workers/lesions/drawing/draw.ts'
 import type { Region } from '../../../../workers/lesions/region.ts'
-import type { ImageUid, Lesion, LesionDrawing } from '../../../lesions/index.ts'
+import type { Growth, ImageUid, Lesion, LesionDrawing } from '../../../lesions/index.ts'
 
 const NOTHING: ReadonlyMap<ImageUid, Region> = new Map()
 
@@ -9,15 +9,18 @@ const NOTHING: ReadonlyMap<ImageUid, Region> = new Map()
  * Adds the grown outlines to those drawn before the lesion first grew. A saved lesion of this method has none of these,
  * since all its outlines have grown.
  */
-export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, grown: ReadonlyMap<ImageUid, Region>): LesionDrawing {
+export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, grown: ReadonlyMap<ImageUid, Region>, grownBy: Growth): LesionDrawing {
   const kept = drawing.kept ?? (saved?.record.method === 'auto' ? NOTHING : drawing.regions)
   const regions = new Map(kept)
   for (const [uid, region] of grown) regions.set(uid, union([...(kept.has(uid) ? [kept.get(uid)!] : []), region])!)
-  return { ...drawing, kept, regions }
+  return { ...drawing, kept, regions, grownBy, isAssisted: true }
 }
+
+/** The number of slices on which there is more than what was drawn before the lesion first grew. */
+export const grownCount = ({ regions, kept }: LesionDrawing): number => [...regions].filter(([uid, region]) => kept?.get(uid) !== region).length
 
 /** Removes everything that was added since the lesion first grew. */
 export function withoutGrown(drawing: LesionDrawing): LesionDrawing {
-  const { kept, ...rest } = drawing
+  const { kept, grownBy: _, ...rest } = drawing
   return kept ? { ...rest, regions: kept } : drawing
 }
