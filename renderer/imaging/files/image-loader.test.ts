@@ -220,6 +220,12 @@ it.each<[name: string, attributes: Attributes, base64: string, pixels: readonly 
   ['8 bits below zero', { BitsAllocated: 8, PixelRepresentation: 1 },
     '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABhwEB/1IADAAAAAEAAwQEAAH/XAANQEBISFBISFBISFD/ZAAqAAFDcmVhdGVkIGJ5IEdEQ00vT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAADcAAf+T34AwCUCOK9B/x9oKAAjwmym/x9oQABcrtDy5Y7Z/x9oOACFuB6talL//2Q==',
     [-100, -100, -100, -100, -100, -100, -100, -100, 100]],
+  ['values below zero that the header calls unsigned', {},
+    '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABjwEB/1IADAAAAAEAAAQEAAH/XAAEQID/ZAAlAAFDcmVhdGVkIGJ5IE9wZW5KUEVHIHZlcnNpb24gMi41LjD/kAAKAAAAAABFAAH/k8H+DMARUFMZCq6u4Ug7/0B2mNnZ8iAAAAAAAGEZs+R+inCPuU0R9ymiPuU0R9ymiPuU0SEv/3//2Q==',
+    [-2048, -2048, -2048, -2048, -2048, -2048, -2048, -2048, 40]],
+  ['the same in a whole JP2 file', {},
+    'AAAADGpQICANCocKAAAAFGZ0eXBqcDIgAAAAAGpwMiAAAAAtanAyaAAAABZpaGRyAAAAEAAAABAAAY8HAAAAAAAPY29scgEAAAAAABEAAAC3anAyY/9P/1EAKQAAAAAAEAAAABAAAAAAAAAAAAAAABAAAAAQAAAAAAAAAAAAAY8BAf9SAAwAAAABAAAEBAAB/1wABECA/2QAJQABQ3JlYXRlZCBieSBPcGVuSlBFRyB2ZXJzaW9uIDIuNS4w/5AACgAAAAAARQAB/5PB/gzAEVBTGQquruFIO/9AdpjZ2fIgAAAAAABhGbPkfopwj7lNEfcpoj7lNEfcpoj7lNEhL/9//9k=',
+    [-2048, -2048, -2048, -2048, -2048, -2048, -2048, -2048, 40]],
 ])('takes from a JPEG 2000 %s', async (_, attributes, base64, pixels) => {
   findDecoder('openjpeg')
   const image = await load(makeDicom({ Rows: 16, Columns: 16, ...attributes }, stream('1.2.840.10008.1.2.4.91', base64)))
