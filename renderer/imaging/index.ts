@@ -18,7 +18,7 @@ export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
 export { frameOfReferenceOf, mayShareSpace, placedPlaneOf } from './headers/placed-plane.ts'
-export { valueUnitOf } from './headers/pixel-values.ts'
+export { RAW, valueUnitOf } from './headers/value-unit.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
 export { sameScale, type Scale as UltrasoundScale } from './headers/ultrasound-spacing.ts'
 export { annotationsPicture } from './picture/annotations-picture.ts'

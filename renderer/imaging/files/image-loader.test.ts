@@ -130,7 +130,7 @@ it.each<[name: string, attributes: Attributes, column: number, value: number, st
 
 it('gives no Hounsfield units to a page in colour that a CT scanner has made', async () => {
   const { imageId } = await load(makeDicom(colour('RGB', { Columns: 1, Modality: 'CT', PixelData: Uint8Array.of(7, 8, 9) })))
-  expect(pixelValueAt(imageId, 0, 0)).toEqual({ value: 7, unit: '' })
+  expect(pixelValueAt(imageId, 0, 0)).toEqual({ value: 7, unit: 'raw' })
 })
 
 it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([

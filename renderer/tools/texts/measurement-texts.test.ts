@@ -65,9 +65,9 @@ const region = (change: Partial<typeof figures> = {}) => ({ handles: {}, cachedS
 test('a region in Hounsfield units, and in others', () => {
   expect(regionLines(region(), ['imageId:ct'])).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
   expect(regionLines(region({ modalityUnit: 'BQML' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
-  expect(regionLines(region({ modalityUnit: 'BQML' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
+  expect(regionLines(region({ modalityUnit: '' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
   void i18n.changeLanguage('tr')
-  expect(regionLines(region({ modalityUnit: '', min: NaN }), 'imageId:ct')).toEqual([
+  expect(regionLines(region({ modalityUnit: 'raw', min: NaN }), 'imageId:ct')).toEqual([
     'Ort.: 0,0', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
   ])
 })
