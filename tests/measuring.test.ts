@@ -308,5 +308,5 @@ it('shows how the values of a region are spread', async () => {
   await page.getByText('Region histogram').waitFor({ state: 'detached' })
   await showSlice(2)
   await draw('rect', [10, 10], [30, 30])
-  await page.getByText('Min -974.0 raw pixels, max -974.0 raw pixels, mean -974.0 raw pixels, 1 bin, 400 voxels').waitFor()
+  await page.getByText('Min -974.0, max -974.0, mean -974.0, 1 bin, 400 voxels').waitFor()
 })
