@@ -136,6 +136,11 @@ it('gives no Hounsfield units to a page in colour that a CT scanner has made', a
 it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([
   ['greys for a screen', { Modality: 'US', BitsAllocated: 8, PixelData: Uint8Array.of(20, 60, 130, 200) }, 0, 255],
   ['a few labels', { BitsAllocated: 8, PixelData: Uint8Array.of(0, 1, 2, 3) }, 0, 3],
+  ['a label on a background that does not count', { BitsAllocated: 8, '00280120:US': 0, PixelData: Uint8Array.of(0, 7, 7, 0) }, 0, 7],
+  ['labels on such a background', { BitsAllocated: 8, '00280120:US': 0, PixelData: Uint8Array.of(0, 1, 2, 3) }, 0, 3],
+  ['a CT that is filled up with another value than it declares', {
+    PixelRepresentation: 1, '00280120:SS': -2000, PixelData: wide(-3024 & 0xffff, -2001 & 0xffff, -900 & 0xffff, 90),
+  }, -900, 90],
   ['an image that is filled up', { PixelRepresentation: 1, '00280120:SS': -2000, RescaleIntercept: -10, PixelData: wide(0xf830, 0, 90, 0xf830) }, -10, 80],
 ])('finds a window for %s', async (_, attributes, lower, upper) => {
   const image = await load(makeDicom(row(4, attributes)))
