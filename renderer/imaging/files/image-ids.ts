@@ -11,11 +11,11 @@ import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { numbersOf, type ImageHeader } from '../headers/header-values.ts'
-import type { ImageId } from '../headers/image-id.ts'
+import { frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { withoutDeflation } from './deflated-file.ts'
 import { takeApart, type StoredPixels } from './file-parts.ts'
 import { noteIssue } from './issue-tallies.ts'
-import type { OverlayPlane } from './overlay-planes.ts'
+import { overlaysOfFrame, type OverlayPlane, type StoredOverlay } from './overlay-planes.ts'
 import { frameReader, type FrameReader } from './stored-frames.ts'
 
 const { MetadataModules } = Enums
@@ -31,7 +31,7 @@ type DicomFile = {
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
-  overlays: readonly OverlayPlane[]
+  overlays: readonly StoredOverlay[]
   /** Settled once the toolkit holds the header. The pixels stay here until they are decoded. */
   read?: Promise<FilePixels | undefined>
 }
@@ -71,13 +71,15 @@ function fileOf(instance: InstanceRecord): DicomFile {
   return file
 }
 
+const NO_OVERLAYS: readonly StoredOverlay[] = []
+
 const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
 /** The series UID in the file, which all phases of a series share. */
 export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
 
-/** All frames of a file have the same overlays. */
-export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] => filesById.get(fileIdOf(imageId))?.overlays ?? []
+export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] =>
+  overlaysOfFrame(filesById.get(fileIdOf(imageId))?.overlays ?? NO_OVERLAYS, frameIndexOf(imageId))
 
 /**
  * Tells the toolkit the ids of a file's frames. It would make up one for each frame that a damaged header claims, which
