@@ -9,7 +9,7 @@ export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export { frameIndexOf, type ImageId } from './headers/image-id.ts'
 export {
-  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
+  bumpOpticalReadToken, imageIdOfFrame, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
   seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
