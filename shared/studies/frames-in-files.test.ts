@@ -38,7 +38,10 @@ const rowsOf = (files: readonly Attributes[]) =>
 it.each<[name: string, files: readonly Attributes[], rows: readonly string[]]>([
   ['every second slice first', [enhanced(heights(0, 4, 8, 2, 6))], ['0.0 0.3 0.1 0.4 0.2']],
   ['every second slice first, from the head down', [enhanced(heights(8, 4, 0, 6, 2))], ['0.0 0.3 0.1 0.4 0.2']],
-  ['two volumes that nothing tells apart', [enhanced(heights(0, 4, 2, 0, 4, 2))], ['0.0 0.1 0.2 0.3 0.4 0.5']],
+  ['two volumes that nothing else tells apart', [enhanced(heights(0, 4, 2, 0, 4, 2))], ['0.0 0.2 0.1', '0.3 0.5 0.4']],
+  ['two volumes slice after slice, which nothing else tells apart', [enhanced(heights(0, 0, 4, 4, 2, 2))], ['0.0 0.4 0.2', '0.1 0.5 0.3']],
+  ['a film of two slices', [enhanced(heights(0, 0, 0, 4, 4, 4))], ['0.0 0.1 0.2 0.3 0.4 0.5']],
+  ['two volumes of which one is not whole', [enhanced(heights(0, 4, 2, 0, 4))], ['0.0 0.1 0.2 0.3 0.4']],
   ['two times, volume after volume', [enhanced([1, 2].flatMap((time) => slices(3, () => ({ time }))))], ['0.0 0.1 0.2', '0.3 0.4 0.5']],
   ['two heartbeats, slice after slice', [enhanced([0, 2].flatMap((z) => [{ z, trigger: 10 }, { z, trigger: 50 }]))], ['0.0 0.2', '0.1 0.3']],
   ['a film of one slice', [enhanced(heights(4, 4, 4))], ['0.0 0.1 0.2']],
@@ -59,7 +62,7 @@ it('judges the frames of one file as it judges files of one frame', () => {
   }
   expect(judge(slices(40))).toEqual([0, true])
   expect(judge(slices(40, lean))).toEqual([15, true])
-  expect(judge([...slices(40), ...slices(40)])).toEqual([0, 'duplicate_positions'])
+  expect(judge([...slices(40), ...slices(20)])).toEqual([0, 'duplicate_positions'])
   expect(judge(slices(40).toSpliced(20, 1))).toEqual([0, 'irregular_spacing'])
 })
 
