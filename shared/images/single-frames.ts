@@ -4,20 +4,20 @@ import type { InstanceRecord } from './instance-record.ts'
 
 type WithFrames = Pick<InstanceRecord, 'frames'>
 
-function* framesOf<Image extends WithFrames>(file: Image): Generator<Image> {
-  for (const own of file.frames ?? []) {
-    const { frame: _, ...place } = own
-    yield { ...file, ...place, frames: [own] }
-  }
-}
-
 const hasSeveral = ({ frames = [] }: WithFrames): boolean => frames.length > 1
 
-/** Files whose frames have no places of their own, such as films, stay as they are. So does a list without such files. */
-export const singleFrames: <Image extends WithFrames>(images: readonly Image[]) => readonly Image[] = remember(
-  <Image extends WithFrames>(images: readonly Image[]): readonly Image[] =>
-    images.some(hasSeveral) ? images.flatMap((file) => (hasSeveral(file) ? [...framesOf(file)] : [file])) : images,
-) as never
+function framesOf(file: WithFrames): readonly WithFrames[] {
+  if (!hasSeveral(file)) return [file]
+  return file.frames!.map((own) => {
+    const { frame: _, ...place } = own
+    return { ...file, ...place, frames: [own] }
+  })
+}
+
+const known = remember((images: readonly WithFrames[]) => (images.some(hasSeveral) ? images.flatMap(framesOf) : images))
+
+/** Files whose frames have no places of their own, such as films, stay as they are. So does a list without other files. */
+export const singleFrames = <Image extends WithFrames>(images: readonly Image[]): readonly Image[] => known(images) as readonly Image[]
 
 /** Makes records of files again, of frames that are in order. A file has several records where frames of others lie between its own. */
 export function gatherFrames(images: readonly InstanceRecord[], files: readonly InstanceRecord[]): InstanceRecord[] {
