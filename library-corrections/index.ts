@@ -19,6 +19,7 @@ import { decimalCommaIsDropped } from './headers/decimal-comma-is-dropped.ts'
 import { halfANumberShiftsTheRest } from './headers/half-a-number-shifts-the-rest.ts'
 import { paddingMakesTheRestUnreadable } from './headers/padding-makes-the-rest-unreadable.ts'
 import { unknownCharacterSetRefusesTheImage } from './headers/unknown-character-set-refuses-the-image.ts'
+import { zeroBytesStayInTexts } from './headers/zero-bytes-stay-in-texts.ts'
 import { droppedImageSpoilsTheNext } from './memory/dropped-image-spoils-the-next.ts'
 import { loggersWaitForCookies } from './start/loggers-wait-for-cookies.ts'
 import { unusedRulesAreCompiled } from './start/unused-rules-are-compiled.ts'
@@ -28,7 +29,7 @@ const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
   brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, signedPixelsAreTooDark, thickSliceHasTheWrongMean,
-  decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage,
+  decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
   loggersWaitForCookies, unusedRulesAreCompiled, unusedWayOfDrawingIsLoaded,
 ].flatMap((correction) => Object.entries(correction))

@@ -28,6 +28,7 @@ beforeAll(async () => {
     unruly: makeDicom({
       ...attributes, PixelSpacing: '0,8\\0,5', SpecificCharacterSet: 'UTF-8', InstanceNumber: 3,
       '00081140:SQ': [{ 'fffcfffc:OB': new Uint8Array(8) }], '00189073:FD': new Uint8Array(4),
+      PhotometricInterpretation: Buffer.from('MONOCHROME2\0'), '00400555:LO': Buffer.from('Text\0\0'),
     }, { pixel: stored }),
     /** Nobody knows how large its pixels are, only that they are twice as high as they are wide. One of them is bright. */
     tall: makeDicom(
@@ -137,7 +138,7 @@ it.each([
   expect(probe.at(-1)).toBe(`HU: ${hounsfield(8, 30)} (8, 30)`)
 })
 
-it('shows a file with padding, half a number and a character set that no standard names, and takes its decimal commas for what they are', async () => {
+it('shows a file with padding of all kinds, half a number and a character set that no standard names, and takes its decimal commas for what they are', async () => {
   await showSlice(3)
   expect(Math.abs(numbersIn((await draw('length', [12, 8], [42, 8]))[0])[0]! - 30 * COLUMN_MM)).toBeLessThan(COLUMN_MM)
 })
@@ -307,5 +308,5 @@ it('shows how the values of a region are spread', async () => {
   await page.getByText('Region histogram').waitFor({ state: 'detached' })
   await showSlice(2)
   await draw('rect', [10, 10], [30, 30])
-  await page.getByText('Min -974.0 raw pixels, max -974.0 raw pixels, mean -974.0 raw pixels, 1 bin, 400 voxels').waitFor()
+  await page.getByText('Min -974.0, max -974.0, mean -974.0, 1 bin, 400 voxels').waitFor()
 })

@@ -57,7 +57,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
     if (!group) return
     focus.moveTo(group, file, () => {
       const row = rowsOf(group).find(({ instances }) => instances.some(({ filePath }) => filePath === file))
-      return row?.instances.map(({ filePath }) => filePath) ?? [file]
+      return [...new Set(row?.instances.map(({ filePath }) => filePath) ?? [file])]
     })
   }
 

@@ -10,7 +10,7 @@ export { directionsOfImage } from './headers/image-directions.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export { frameIndexOf, type ImageId } from './headers/image-id.ts'
 export {
-  bumpOpticalReadToken, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
+  bumpOpticalReadToken, imageIdOfFrame, imageIdsForInstance, imageIdsOfInstance, overlaysOfImage, releaseImageIdsForSeriesExcept, resetTrackedImageIds,
   seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
@@ -18,8 +18,8 @@ export { imageValues, type ImageValues } from './files/image-values.ts'
 export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
-export { frameOfReferenceOf, mayShareSpace, placedPlaneOf } from './headers/placed-plane.ts'
-export { valueUnitOf } from './headers/pixel-values.ts'
+export { frameOfReferenceOf, mayShareSpace } from './headers/placed-plane.ts'
+export { RAW, valueUnitOf } from './headers/value-unit.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
 export { sameScale, type Scale as UltrasoundScale } from './headers/ultrasound-spacing.ts'
 export { annotationsPicture } from './picture/annotations-picture.ts'

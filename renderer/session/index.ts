@@ -10,7 +10,6 @@ export { followAutofill } from './cells/viewport-autofill.ts'
 export { registerVolumeLeaveGate, runBeforeClosing } from './cells/volume-leave-gate.ts'
 export { followLinkedViews, setLink } from './linked/move-peers.ts'
 export { relationsOf } from './linked/series-relations.ts'
-export { withPlacedFrames } from './linked/placed-frames.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared } from './open/change-source.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {

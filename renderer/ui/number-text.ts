@@ -40,12 +40,14 @@ export function formatNumber(value: number, form: NumberForm = {}, language = i1
 // This serves texts that contain `{{count, number}}`.
 i18n.services.formatter?.add('number', (value: number, language = i18n.language) => formatNumber(value, { isCount: true }, language))
 
-/**
- * For thickness and spacing: one decimal or, for the pixels of a mammogram, of which that would leave nothing, two
- * significant digits.
- */
+/** A length on screen may be this far from the true one, as a share of it. */
+const MOST_ROUNDED = 0.03
+
+/** For thickness and spacing: one decimal, or more where it would tell another length, as it does for pixels of 0.25 mm. */
 export function formatMm(mm: number, language = i18n.language): string {
-  return mm > 0 && mm < 0.1 ? formatNumber(Number(mm.toPrecision(2)), {}, language) : formatNumber(mm, { decimals: 1 }, language)
+  let decimals = 1
+  while (decimals < 9 && Math.abs(Number(mm.toFixed(decimals)) - mm) > MOST_ROUNDED * Math.abs(mm)) decimals++
+  return formatNumber(mm, { decimals }, language)
 }
 
 /** In Turkish the sign stands before the number. */

@@ -64,3 +64,8 @@ export function getFloat32Array(dataSet: DicomDataSet, tag: number): number[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   return Array.from({ length: Math.floor(bytes.length / 4) }, (_, index) => view.getFloat32(index * 4, !dataSet.syntax.bigEndian))
 }
+
+export function getFloat64(dataSet: DicomDataSet, tag: number): number | undefined {
+  const bytes = getBytes(dataSet, tag)
+  return bytes && bytes.length >= 8 ? new DataView(bytes.buffer, bytes.byteOffset, 8).getFloat64(0, !dataSet.syntax.bigEndian) : undefined
+}

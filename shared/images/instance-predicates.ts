@@ -48,10 +48,13 @@ export function isLikelyImageInstance(instance: Pick<InstanceRecord, 'modality'>
   return instance.modality !== undefined && IMAGE_MODALITIES.has(instance.modality.toUpperCase())
 }
 
-/** How many frames the viewer plays: at least 1, at most the frame limit. */
-export function getInstanceFrameCount(instance: Pick<InstanceRecord, 'numberOfFrames'>): number {
-  return capFrameCount(instance.numberOfFrames)
+/** How many frames the viewer shows for the record: at least 1, at most the frame limit. */
+export function getInstanceFrameCount({ frames, numberOfFrames }: Pick<InstanceRecord, 'frames' | 'numberOfFrames'>): number {
+  return frames?.length ?? capFrameCount(numberOfFrames)
 }
+
+/** Whether the file holds other images too, so that its UID does not identify a single one. */
+export const sharesFile = ({ numberOfFrames }: Pick<InstanceRecord, 'numberOfFrames'>): boolean => capFrameCount(numberOfFrames) > 1
 
 /** Whether the instance is an image that can be put on screen. */
 export function isDisplayableInstance(instance: InstanceRecord): boolean {

@@ -1,6 +1,16 @@
 import type { Vector3 } from '../geometry/vectors.ts'
 import type { InstanceKind } from './object-kinds.ts'
 
+/** What a record tells of one frame of its file, besides what all frames have in common. */
+export type FramePlace = {
+  /** The number of the frame in its file, counted from 0. */
+  readonly frame: number
+} & Pick<
+  InstanceRecord,
+  | 'imagePositionPatient' | 'imageOrientationPatient' | 'pixelSpacing' | 'sliceThickness'
+  | 'temporalPositionIdentifier' | 'triggerTime' | 'frameReferenceTime' | 'acquisitionTime'
+>
+
 /** One indexed DICOM file, read from its header without its pixel data. */
 export type InstanceRecord = {
   readonly filePath: string
@@ -22,8 +32,15 @@ export type InstanceRecord = {
   readonly angioFlag?: true
   readonly seriesNumber?: number
   readonly instanceNumber?: number
-  /** As declared in the file; `getInstanceFrameCount` answers the capped count. */
+  /** As declared in the file. `getInstanceFrameCount` answers how many the record stands for. */
   readonly numberOfFrames?: number
+  /**
+   * The frames for which the record stands, in the order in which they are shown. Absent where they have no places of their
+   * own: then it stands for all of them.
+   */
+  readonly frames?: readonly FramePlace[]
+  /** Where the file stands among those into which one long image was cut, counted from 1. */
+  readonly numberInConcatenation?: number
   readonly frameCountTruncated?: true
   readonly frameOfReferenceUID?: string
   readonly imagePositionPatient?: Vector3

@@ -51,7 +51,17 @@ export function* detectPhases(positions: ImagesByPosition): Steps<Phases | undef
     const phases = yield* phasesForKey(positions, pastMidnight(positions, time))
     if (phases) return phases
   }
-  return undefined
+  return volumesInFiles(positions, count)
+}
+
+/**
+ * A file may hold several volumes that differ in something else than time, such as two echoes. They too can only be opened one
+ * by one. With fewer slices than volumes, the file is rather a film.
+ */
+function volumesInFiles(positions: ImagesByPosition, count: number): Phases | undefined {
+  const areFrames = positions.every((images) => images.every(({ frames }) => frames))
+  if (!areFrames || positions.length <= count) return undefined
+  return Array.from({ length: count }, (_, volume) => positions.map((images) => images[volume]!))
 }
 
 /**

@@ -5,6 +5,7 @@ import type { SeriesRowKind } from '../images/object-kinds.ts'
 import { detectPhases } from './phase-split.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { orderByPosition, type ImagesByPosition } from '../geometry/slices/slice-order.ts'
+import { gatherFrames, singleFrames } from '../images/single-frames.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 export type IndexSeries = {
@@ -29,9 +30,10 @@ export type IndexSeries = {
 /** The rows of one series: a single one, or one for each phase, or none when the series has nothing to show. */
 export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind: SeriesRowKind | undefined): Steps<IndexSeries[]> {
   const unique = yield* withoutCopies(records)
-  const positions = yield* orderByPosition(kind ? unique : unique.filter(isDisplayableInstance))
+  const files = kind ? unique : unique.filter(isDisplayableInstance)
+  const positions = yield* orderByPosition(singleFrames(files))
   yield
-  const instances = positions.flat()
+  const instances = yield* inDisplayOrder(files, positions)
   // The first image in display order describes the series. The one that was found first is another each time that a
   // folder is opened.
   const [first] = instances
@@ -46,7 +48,14 @@ export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind
   }
   if (kind) return [series]
   yield
-  return isViewableSeries(series) ? yield* splitPhaseChildren(series, positions) : []
+  return isViewableSeries(series) ? yield* splitPhaseChildren(series, files, positions) : []
+}
+
+/** Frames that share their files are sorted where they are the slices of one volume. Otherwise they stay as they are stored. */
+function* inDisplayOrder(files: readonly InstanceRecord[], positions: ImagesByPosition): Steps<readonly InstanceRecord[]> {
+  if (!files.some(({ frames }) => frames)) return positions.flat()
+  const isVolume = positions.every((images) => images.length === 1)
+  return isVolume ? gatherFrames(positions.flat(), files) : (yield* orderByPosition(files)).flat()
 }
 
 /**
@@ -87,13 +96,13 @@ export function isViewableSeries(series: IndexSeries): boolean {
   return shown !== undefined && !isNonImageModality(series.modality ?? shown.modality)
 }
 
-function* splitPhaseChildren(series: IndexSeries, positions: ImagesByPosition): Steps<IndexSeries[]> {
+function* splitPhaseChildren(series: IndexSeries, files: readonly InstanceRecord[], positions: ImagesByPosition): Steps<IndexSeries[]> {
   const phases = yield* detectPhases(positions)
   if (!phases) return [series]
-  return phases.map((instances, index) => ({
+  return phases.map((images, index) => ({
     ...series,
     seriesInstanceUID: `${series.seriesInstanceUID}:phase:${index + 1}`,
-    instances,
+    instances: files.some(({ frames }) => frames) ? gatherFrames(images, files) : images,
     phaseOf: series.seriesInstanceUID,
     phaseIndex: index + 1,
     phaseCount: phases.length,

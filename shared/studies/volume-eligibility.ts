@@ -4,6 +4,7 @@
  */
 import { isNonImageKind, pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
+import { singleFrames } from '../images/single-frames.ts'
 import { getSeriesFrameCount } from './series-queries.ts'
 import { finish, RECORDS_PER_STEP, someInSteps, type Steps } from '../steps.ts'
 import type { IndexSeries } from './study-index.ts'
@@ -96,7 +97,7 @@ export function* checkEligibilityInSteps({ kind, modality, seriesDescription, in
 
 function* check(series: CheckedSeries): Steps<SeriesEligibility> {
   if (isNonImageKind(series.kind)) return { ok: false, code: 'unsupported_modality', sliceCount: 0, estimatedBytes: 0 }
-  const images = pickDisplayableInstances(series.instances)
+  const images = singleFrames(pickDisplayableInstances(series.instances))
   yield
   const sliceCount = getSeriesFrameCount(series)
   const modality = (series.modality || images[0]?.modality || '').toUpperCase()

@@ -1,6 +1,7 @@
 /** Decides which series can be shown in 3-D, judged by their records alone. */
 import { pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
+import { singleFrames } from '../images/single-frames.ts'
 import { remember } from '../remember.ts'
 import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './volume-eligibility.ts'
 import { SPACING_MARGIN_MM } from '../geometry/slices/slice-limits.ts'
@@ -32,7 +33,7 @@ export function isMrAngioSeries(instances: readonly InstanceRecord[]): boolean {
 
 export const checkVolume3dEligibility = remember((series: CheckedSeries): Volume3dEligibility => {
   const eligibility = checkSeriesEligibility(series)
-  const images = pickDisplayableInstances(series.instances)
+  const images = singleFrames(pickDisplayableInstances(series.instances))
   if (!eligibility.ok || (series.modality || images[0]?.modality || '').trim().toUpperCase() !== 'MR') return eligibility
   const refused = (code: Refused['code']): Refused => ({ ...eligibility, ok: false, code })
   if (isDerivedMrSeries(series, images)) return refused('mr_derived_series')

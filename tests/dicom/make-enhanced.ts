@@ -9,9 +9,11 @@ const SEQUENCES: readonly (readonly [sequence: `${string}:SQ`, names: readonly (
   ['00289145:SQ', ['RescaleIntercept', 'RescaleSlope']],
 ]
 
+/** Attributes with a number instead of a name stay as they are. */
 function sorted(attributes: Attributes): Attributes {
+  const others = Object.entries(attributes).filter(([name]) => name.includes(':'))
   const parts = SEQUENCES.map(([sequence, names]) => [sequence, names.flatMap((name) => (attributes[name] === undefined ? [] : [[name, attributes[name]]]))] as const)
-  return Object.fromEntries(parts.flatMap(([sequence, own]) => (own.length > 0 ? [[sequence, [Object.fromEntries(own)]]] : [])))
+  return Object.fromEntries([...parts.flatMap(([sequence, own]) => (own.length > 0 ? [[sequence, [Object.fromEntries(own)]]] : [])), ...others])
 }
 
 /** Says of the frames of an image what holds for all together, and what for each. A list without frames is left out. */

@@ -120,20 +120,22 @@ test.each<[string, Uint8Array, true | undefined]>([
   expect([instance?.hasPixelData, instance?.isDamaged]).toEqual([true, isDamaged])
 })
 
-test('frames described at length are not read through', async () => {
+test('descriptions of frames that lie nowhere are not read through', async () => {
   const frames = Array.from({ length: 2000 }, (_, index) => ({ InstanceNumber: index }))
   expect(await parseMade({ Modality: 'OPT', NumberOfFrames: 2000, '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })
 })
 
 test.each<[string, number, Partial<InstanceRecord>]>([
   ['a single frame, however much stands before it', 1, { imagePositionPatient: [1, 2, 3], pixelSpacing: [0.5, 0.25] }],
-  ['several frames only what they have in common', 2, { pixelSpacing: [0.5, 0.25] }],
+  ['several frames what they have in common, and where each lies', 2, {
+    pixelSpacing: [0.5, 0.25], frames: [{ frame: 0, imagePositionPatient: [1, 2, 3] }, { frame: 1, imagePositionPatient: [1, 2, 4] }],
+  }],
 ])('an enhanced file tells of %s', async (_, frames, expected) => {
   const ofEach = Array.from({ length: frames }, (_, frame) => ({ ImagePositionPatient: [1, 2, 3 + frame] }))
-  const { imagePositionPatient, pixelSpacing } = (await parseMade({
-    NumberOfFrames: frames, '00291010:OB': new Uint8Array(16_000), ...frameAttributes({ PixelSpacing: [0.5, 0.25] }, ofEach),
+  const { imagePositionPatient, pixelSpacing, frames: places } = (await parseMade({
+    NumberOfFrames: frames, '00291010:OB': new Uint8Array(16_000), ...frameAttributes({ PixelSpacing: [0.5, 0.25], ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }, ofEach),
   }))!
-  expect({ imagePositionPatient, pixelSpacing }).toEqual(expected)
+  expect({ imagePositionPatient, pixelSpacing, frames: places }).toEqual(expected)
 })
 
 test('items of a private sequence of unknown length are skipped, whatever their encoding', async () => {

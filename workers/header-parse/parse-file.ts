@@ -2,7 +2,8 @@
 import { closeSync, readSync } from 'node:fs'
 import { constants, inflateRawSync } from 'node:zlib'
 import { hasDicomMarker, parseDicomFile, PIXEL_DATA } from '#shared/dicom/dicom-data-set.ts'
-import { buildInstanceFromDataSet, FRAMES_ONE_BY_ONE, hasSeveralFrames } from '#shared/dicom/dicom-header.ts'
+import { buildInstanceFromDataSet } from '#shared/dicom/dicom-header.ts'
+import { FRAMES_ONE_BY_ONE, mayTellPlaces } from '#shared/dicom/frame-places.ts'
 import { getString } from '#shared/dicom/dicom-values.ts'
 import { isLikelyImageInstance, isNonImageKind } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -22,8 +23,11 @@ export type HeaderParseResult =
 const FIRST_READ_BYTES = 16 * 1024
 /** A longer header is read no further than this, provided that it has named the series by then. */
 const MAX_HEADER_BYTES = 8 * 1024 * 1024
-/** Some makers put private data of tens of megabytes before the series. */
-const MAX_BYTES_BEFORE_SERIES = 64 * 1024 * 1024
+/**
+ * Some makers put private data of tens of megabytes before the series. Others describe each of thousands of frames at length,
+ * and nobody could tell where these lie without reading on.
+ */
+const MAX_LONG_HEADER_BYTES = 64 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
 const SERIES_UID = 0x0020000e
 const SOP_CLASS = 0x00080016
@@ -42,11 +46,10 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   const file = parseDicomFile(bytes, { until: PIXEL_DATA, inflate })
   if (!file) return { refusal: 'notDicom' }
   if (file.elements.has(DIRECTORY_RECORDS)) return { refusal: 'directory' }
-  const limit = Math.min(fileBytes, file.elements.has(SERIES_UID) ? MAX_HEADER_BYTES : MAX_BYTES_BEFORE_SERIES)
-  // A file that describes its frames one by one has pixels. Nothing else that matters follows these long descriptions, and
-  // of several frames no record tells what only holds for one.
   const hasFrames = file.elements.has(FRAMES_ONE_BY_ONE)
-  const isEnough = hasFrames && hasSeveralFrames(file)
+  const limit = Math.min(fileBytes, file.elements.has(SERIES_UID) && !hasFrames ? MAX_HEADER_BYTES : MAX_LONG_HEADER_BYTES)
+  // A file that describes its frames one by one has pixels, and nothing else that matters follows these long descriptions.
+  const isEnough = hasFrames && !mayTellPlaces(file)
   if (file.cutAt !== undefined && !isEnough && bytes.length < limit) {
     return Math.min(limit, Math.max(file.cutAt + FIRST_READ_BYTES / 2, bytes.length * 2))
   }

@@ -33,6 +33,19 @@ const JPEG_LS_FRAME = 0xf7
 
 const isFrame = (marker: number) => marker === JPEG_LS_FRAME || (marker >= 0xc0 && marker <= 0xcf && !NO_FRAME.includes(marker))
 
+const [JP2_START, JP2_CODESTREAM] = [0x6a502020, 0x6a703263]
+const BOX_HEAD = 8
+
+/** Some writers store a whole JP2 file, in which the codestream lies in one of several boxes. */
+export function withoutBoxes(bytes: Uint8Array): Uint8Array {
+  if (uint32(bytes, 4) !== JP2_START) return bytes
+  for (let at = 0, length = 0; at + BOX_HEAD < bytes.length; at += length) {
+    length = Math.max(BOX_HEAD, uint32(bytes, at))
+    if (uint32(bytes, at + 4) === JP2_CODESTREAM) return bytes.subarray(at + BOX_HEAD)
+  }
+  return bytes
+}
+
 /** Reads the head of a compressed image. Answers undefined if it is of another kind, or states no size. */
 export function codestreamHead(bytes: Uint8Array): CodestreamHead | undefined {
   if (uint16(bytes, 0) === JPEG_2000_START) {

@@ -4,7 +4,7 @@
  */
 import { decodeImageFrame } from '@cornerstonejs/dicom-image-loader'
 import { joinBytes } from './join-bytes.ts'
-import { codestreamHead, SAMPLE_KIND, type CodestreamHead } from './codestream-head.ts'
+import { codestreamHead, SAMPLE_KIND, withoutBoxes, type CodestreamHead } from './codestream-head.ts'
 import { nativeFrameBits, type FrameLayout } from './frame-layout.ts'
 import { interleaved, type Samples } from './native-samples.ts'
 import { unpackRunLengths } from './run-lengths.ts'
@@ -99,13 +99,29 @@ const END_OF_IMAGE = Uint8Array.of(0xff, 0xd9)
  */
 const START_OF_RGB = Uint8Array.of(0xff, 0xd8, 0xff, 0xee, 0, 14, 0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 0)
 
-/** Answers the samples of each pixel side by side, and whether they are red, green and blue whatever the header says. */
-export async function codestreamSamples(
-  bytes: Uint8Array,
-  syntax: string,
-  layout: FrameLayout,
-): Promise<{ readonly samples: Samples; readonly isRgb: boolean }> {
+type CodestreamSamples = {
+  /** Those of each pixel side by side. */
+  readonly samples: Samples
+  /** Whether they are red, green and blue whatever the header says. */
+  readonly isRgb: boolean
+  /** How the samples are to be read, which the codestream may know better than the header. */
+  readonly layout: FrameLayout
+}
+
+/**
+ * Some scanners call values below zero unsigned in the header, where air would then be brighter than bone. A codestream
+ * with a sign cannot be mistaken.
+ */
+function layoutOfSamples(layout: FrameLayout, head: CodestreamHead | undefined): FrameLayout {
+  const isGrey = layout.samplesPerPixel === 1 && layout.photometric !== 'PALETTE COLOR'
+  if (!head?.isSigned || layout.isSigned || !isGrey) return layout
+  return { ...layout, isSigned: true, bitsStored: head.bits, highBit: head.bits - 1 }
+}
+
+export async function codestreamSamples(stored: Uint8Array, syntax: string, stated: FrameLayout): Promise<CodestreamSamples> {
+  const bytes = withoutBoxes(stored)
   const head = codestreamHead(bytes)
+  const layout = layoutOfSamples(stated, head)
   if (head && head.rows > 0 && (head.rows !== layout.rows || head.columns !== layout.columns)) {
     throw new UnreadableImageError('damaged', `${head.columns} x ${head.rows} pixels instead of ${layout.columns} x ${layout.rows}`)
   }
@@ -131,5 +147,5 @@ export async function codestreamSamples(
   const isInPlanes = interleaveMode === 0 && layout.samplesPerPixel > 1
   // A header that speaks of halved colour, which only JPEG can hold, describes the file before another program compressed it.
   const isRgb = isPlainJpeg || JPEG_XL.test(syntax) || (!ANY_JPEG.test(syntax) && layout.photometric.endsWith('_422'))
-  return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb }
+  return { samples: isInPlanes ? interleaved(samples, layout.samplesPerPixel) : samples, isRgb, layout }
 }

@@ -30,20 +30,22 @@ export type DecodedFrame = {
   readonly stored?: StoredValues
 }
 
-async function samplesOf({ bytes, firstBit, compression, layout }: FrameTask): Promise<{ readonly samples: Samples; readonly isRgb?: boolean }> {
+type FrameSamples = { readonly samples: Samples; readonly layout: FrameLayout; readonly isRgb?: boolean }
+
+async function samplesOf({ bytes, firstBit, compression, layout }: FrameTask): Promise<FrameSamples> {
   if (compression) {
     // The decoders are loaded only when an image needs them; most images do not.
     const { codestreamSamples, packsBytes, unpackedBytes } = await import('./compressed-samples.ts')
     if (!packsBytes(compression)) return codestreamSamples(bytes, compression, layout)
-    return { samples: nativeSamples(await unpackedBytes(bytes, compression, layout), layout) }
+    return { samples: nativeSamples(await unpackedBytes(bytes, compression, layout), layout), layout }
   }
   const samples = nativeSamples(bytes, layout, firstBit)
-  return { samples: layout.isPlanar && !layout.isHalved ? interleaved(samples, layout.samplesPerPixel) : samples }
+  return { samples: layout.isPlanar && !layout.isHalved ? interleaved(samples, layout.samplesPerPixel) : samples, layout }
 }
 
 export async function decodeFrame(task: FrameTask): Promise<DecodedFrame> {
-  const { layout, mapping, palette } = task
-  const { samples, isRgb = false } = await samplesOf(task)
+  const { mapping, palette } = task
+  const { samples, layout, isRgb = false } = await samplesOf(task)
   const stored = storedValues(samples, layout)
   if (layout.photometric === 'PALETTE COLOR') {
     if (!palette) throw new UnreadableImageError('unsupported', 'A palette that is missing, or in segments')

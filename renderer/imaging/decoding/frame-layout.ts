@@ -36,7 +36,7 @@ export function frameLayoutOf(header: ImageHeader, { kind, compression }: { read
   const stated = (keyword: string, otherwise: number) => numbersOf(header[keyword])[0] ?? otherwise
   const samplesPerPixel = stated('SamplesPerPixel', 1)
   const bitsAllocated = FLOAT_BITS[kind] ?? stated('BitsAllocated', 16)
-  const photometric = textOf(header.PhotometricInterpretation) || (samplesPerPixel === 1 ? 'MONOCHROME2' : 'RGB')
+  const photometric = textOf(header.PhotometricInterpretation).toUpperCase() || (samplesPerPixel === 1 ? 'MONOCHROME2' : 'RGB')
   const bitsStored = Math.min(bitsAllocated, stated('BitsStored', bitsAllocated) || bitsAllocated)
   return {
     rows: stated('Rows', 0),

@@ -4,7 +4,7 @@ import {
   type DicomDataSet,
 } from '#shared/dicom/dicom-data-set.ts'
 import type { PixelKind } from '../decoding/frame-layout.ts'
-import { overlayPlanesOf, type OverlayPlane } from './overlay-planes.ts'
+import { storedOverlaysOf, type StoredOverlay } from './overlay-planes.ts'
 import { headerForToolkit, IMPLICIT, META_START } from './toolkit-header.ts'
 
 export type StoredPixels = {
@@ -20,7 +20,7 @@ export type StoredPixels = {
   readonly reversed: number
 }
 
-type FileParts = { readonly header: ArrayBuffer; readonly pixels?: StoredPixels; readonly overlays: readonly OverlayPlane[] }
+type FileParts = { readonly header: ArrayBuffer; readonly pixels?: StoredPixels; readonly overlays: readonly StoredOverlay[] }
 
 const PIXEL_ELEMENTS: readonly (readonly [tag: number, kind: PixelKind])[] = [
   [PIXEL_DATA, 'integer'],
@@ -57,7 +57,7 @@ export function takeApart(file: Uint8Array): FileParts {
   // The head of the pixel element takes 12 bytes, or 8 in an implicit file.
   const headerEnd = element ? element.offset - (dataSet.syntax.explicit ? 12 : 8) : file.length
   const header = headerForToolkit(dataSet, meta.position, headerEnd, syntax)
-  const overlays = overlayPlanesOf(dataSet)
+  const overlays = storedOverlaysOf(dataSet)
   if (!element || !kind) return { header, overlays }
   // Compressed pixels have no length of their own, but some writers state how long all fragments are together.
   const isCompressed = ![IMPLICIT, EXPLICIT, BIG_ENDIAN].includes(syntax) && uint32At(file, element.offset, false) === FIRST_FRAGMENT

@@ -4,18 +4,17 @@
  */
 import { cache } from '@cornerstonejs/core'
 import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
-import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isSameObject, listedObject } from '#shared/images/listed-object.ts'
-import { parseDicomLimitCode } from '#shared/settings/limits.ts'
+import { capFrameCount, parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { numbersOf, type ImageHeader } from '../headers/header-values.ts'
-import type { ImageId } from '../headers/image-id.ts'
+import { frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { withoutDeflation } from './deflated-file.ts'
 import { takeApart, type StoredPixels } from './file-parts.ts'
 import { noteIssue } from './issue-tallies.ts'
-import type { OverlayPlane } from './overlay-planes.ts'
+import { overlaysOfFrame, type OverlayPlane, type StoredOverlay } from './overlay-planes.ts'
 import { frameReader, type FrameReader } from './stored-frames.ts'
 
 const { MetadataModules } = Enums
@@ -31,7 +30,7 @@ type DicomFile = {
   readonly seriesUID: string
   readonly id: ImageId
   frameIds: readonly ImageId[]
-  overlays: readonly OverlayPlane[]
+  overlays: readonly StoredOverlay[]
   /** How many bytes the host has given. */
   length?: number
   /** Settled once the toolkit holds the header. The pixels stay here until they are decoded. */
@@ -68,18 +67,20 @@ function fileOf(instance: InstanceRecord): DicomFile {
     filesById.set(id, file)
   }
   file.instance = instance
-  const frameCount = getInstanceFrameCount(instance)
+  const frameCount = capFrameCount(instance.numberOfFrames)
   if (frameCount !== file.frameIds.length) file.frameIds = frameIdsOf(file.id, frameCount)
   return file
 }
+
+const NO_OVERLAYS: readonly StoredOverlay[] = []
 
 const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
 /** The series UID in the file, which all phases of a series share. */
 export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
 
-/** All frames of a file have the same overlays. */
-export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] => filesById.get(fileIdOf(imageId))?.overlays ?? []
+export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] =>
+  overlaysOfFrame(filesById.get(fileIdOf(imageId))?.overlays ?? NO_OVERLAYS, frameIndexOf(imageId))
 
 /**
  * Tells the toolkit the ids of a file's frames. It would make up one for each frame that a damaged header claims, which
@@ -169,16 +170,22 @@ export function dropStoredPixels(imageId: ImageId, withOtherFrames = false): voi
   if (header && (withOtherFrames || frameCountOf(header) === 1)) file.read = undefined
 }
 
-/** Answers one id for each frame, without reading the file. */
+/** Answers one id for each frame for which the record stands, without reading the file. */
 export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[] {
-  return fileOf(instance).frameIds
+  const { frameIds } = fileOf(instance)
+  return instance.frames?.map(({ frame }) => frameIds[frame]!) ?? frameIds
+}
+
+/** The id of a frame that is named by its number in the file, counted from 1. Absent if the record does not stand for it. */
+export function imageIdOfFrame(instance: InstanceRecord, number: number): ImageId | undefined {
+  return imageIdsOfInstance(instance).find((imageId) => frameIndexOf(imageId) === number - 1)
 }
 
 /** Answers the same ids once the file has been read, so that the toolkit knows its header. */
 export async function imageIdsForInstance(instance: InstanceRecord): Promise<readonly ImageId[]> {
   const file = fileOf(instance)
   if (!recordOf(file)) await withWholeFile(file.id, () => readPixels(file.id))
-  return file.frameIds
+  return imageIdsOfInstance(instance)
 }
 
 /** Gives the memory of the file and its decoded frames back. Its ids stay valid: what is asked for again is read again. */

@@ -130,12 +130,17 @@ it.each<[name: string, attributes: Attributes, column: number, value: number, st
 
 it('gives no Hounsfield units to a page in colour that a CT scanner has made', async () => {
   const { imageId } = await load(makeDicom(colour('RGB', { Columns: 1, Modality: 'CT', PixelData: Uint8Array.of(7, 8, 9) })))
-  expect(pixelValueAt(imageId, 0, 0)).toEqual({ value: 7, unit: '' })
+  expect(pixelValueAt(imageId, 0, 0)).toEqual({ value: 7, unit: 'raw' })
 })
 
 it.each<[name: string, attributes: Attributes, lower: number, upper: number]>([
   ['greys for a screen', { Modality: 'US', BitsAllocated: 8, PixelData: Uint8Array.of(20, 60, 130, 200) }, 0, 255],
   ['a few labels', { BitsAllocated: 8, PixelData: Uint8Array.of(0, 1, 2, 3) }, 0, 3],
+  ['a label on a background that does not count', { BitsAllocated: 8, '00280120:US': 0, PixelData: Uint8Array.of(0, 7, 7, 0) }, 0, 7],
+  ['labels on such a background', { BitsAllocated: 8, '00280120:US': 0, PixelData: Uint8Array.of(0, 1, 2, 3) }, 0, 3],
+  ['a CT that is filled up with another value than it declares', {
+    PixelRepresentation: 1, '00280120:SS': -2000, PixelData: wide(-3024 & 0xffff, -2001 & 0xffff, -900 & 0xffff, 90),
+  }, -900, 90],
   ['an image that is filled up', { PixelRepresentation: 1, '00280120:SS': -2000, RescaleIntercept: -10, PixelData: wide(0xf830, 0, 90, 0xf830) }, -10, 80],
 ])('finds a window for %s', async (_, attributes, lower, upper) => {
   const image = await load(makeDicom(row(4, attributes)))
@@ -220,6 +225,12 @@ it.each<[name: string, attributes: Attributes, base64: string, pixels: readonly 
   ['8 bits below zero', { BitsAllocated: 8, PixelRepresentation: 1 },
     '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABhwEB/1IADAAAAAEAAwQEAAH/XAANQEBISFBISFBISFD/ZAAqAAFDcmVhdGVkIGJ5IEdEQ00vT3BlbkpQRUcgdmVyc2lvbiAyLjUuMP+QAAoAAAAAADcAAf+T34AwCUCOK9B/x9oKAAjwmym/x9oQABcrtDy5Y7Z/x9oOACFuB6talL//2Q==',
     [-100, -100, -100, -100, -100, -100, -100, -100, 100]],
+  ['values below zero that the header calls unsigned', {},
+    '/0//UQApAAAAAAAQAAAAEAAAAAAAAAAAAAAAEAAAABAAAAAAAAAAAAABjwEB/1IADAAAAAEAAAQEAAH/XAAEQID/ZAAlAAFDcmVhdGVkIGJ5IE9wZW5KUEVHIHZlcnNpb24gMi41LjD/kAAKAAAAAABFAAH/k8H+DMARUFMZCq6u4Ug7/0B2mNnZ8iAAAAAAAGEZs+R+inCPuU0R9ymiPuU0R9ymiPuU0SEv/3//2Q==',
+    [-2048, -2048, -2048, -2048, -2048, -2048, -2048, -2048, 40]],
+  ['the same in a whole JP2 file', {},
+    'AAAADGpQICANCocKAAAAFGZ0eXBqcDIgAAAAAGpwMiAAAAAtanAyaAAAABZpaGRyAAAAEAAAABAAAY8HAAAAAAAPY29scgEAAAAAABEAAAC3anAyY/9P/1EAKQAAAAAAEAAAABAAAAAAAAAAAAAAABAAAAAQAAAAAAAAAAAAAY8BAf9SAAwAAAABAAAEBAAB/1wABECA/2QAJQABQ3JlYXRlZCBieSBPcGVuSlBFRyB2ZXJzaW9uIDIuNS4w/5AACgAAAAAARQAB/5PB/gzAEVBTGQquruFIO/9AdpjZ2fIgAAAAAABhGbPkfopwj7lNEfcpoj7lNEfcpoj7lNEhL/9//9k=',
+    [-2048, -2048, -2048, -2048, -2048, -2048, -2048, -2048, 40]],
 ])('takes from a JPEG 2000 %s', async (_, attributes, base64, pixels) => {
   findDecoder('openjpeg')
   const image = await load(makeDicom({ Rows: 16, Columns: 16, ...attributes }, stream('1.2.840.10008.1.2.4.91', base64)))

@@ -24,8 +24,8 @@ function fragmentsOf({ file, offset }: StoredPixels): readonly Fragment[] {
   return fragments
 }
 
-/** The first bytes of a JPEG or JPEG-LS, and of a JPEG 2000. */
-const OPENINGS = [[0xff, 0xd8, 0xff], [0xff, 0x4f, 0xff]]
+/** The first bytes of a JPEG or JPEG-LS, of a JPEG 2000, and of a JP2 file. */
+const OPENINGS = [[0xff, 0xd8, 0xff], [0xff, 0x4f, 0xff], [0, 0, 0, 12, 0x6a, 0x50]]
 
 /**
  * Sorts the fragments by frame, since each frame may be cut into several. Where the table of their beginnings is

@@ -13,14 +13,31 @@ type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unkn
 /** Behind the toolkit's search for the header of the file, and before its own way of joining these sequences. */
 const PRIORITY = { priority: 1000 }
 
-/** An item holds a sequence for each kind of attributes. */
-const partsOf = (item: ImageHeader = {}) => Object.values(item).map((part) => firstItem(part))
+/**
+ * The sequences that describe frames, and what is taken from each. Makers add sequences of their own, and converters keep in one
+ * what they found no place for. Those repeat attributes of the image from which a frame was made, which are no longer true.
+ */
+const GROUPS: readonly (readonly [sequence: string, keywords: readonly string[]])[] = [
+  ['PlanePositionSequence', ['ImagePositionPatient']],
+  ['PlaneOrientationSequence', ['ImageOrientationPatient']],
+  ['PixelMeasuresSequence', ['PixelSpacing', 'SliceThickness']],
+  ['PixelValueTransformationSequence', ['RescaleIntercept', 'RescaleSlope', 'RescaleType']],
+  ['FrameVOILUTSequence', ['WindowCenter', 'WindowWidth', 'VOILUTFunction', 'VOILUTSequence']],
+]
+
+function attributesIn(groups: ImageHeader = {}): ImageHeader {
+  const found = GROUPS.flatMap(([sequence, keywords]) => {
+    const group = firstItem(groups[sequence])
+    return keywords.filter((keyword) => group?.[keyword] !== undefined).map((keyword) => [keyword, group![keyword]] as const)
+  })
+  return Object.fromEntries(found)
+}
 
 function headerOfFrame(file: ImageHeader, frame: number): ImageHeader {
   const { SharedFunctionalGroupsSequence: ofAll, PerFrameFunctionalGroupsSequence: ofEach } = file
   // A sequence of a single item is that item.
   const own = Array.isArray(ofEach) ? ofEach[frame] : frame === 0 ? ofEach : undefined
-  return Object.assign(Object.create(file), ...partsOf(firstItem(ofAll)), ...partsOf(firstItem(own))) as ImageHeader
+  return Object.assign(Object.create(file), attributesIn(firstItem(ofAll)), attributesIn(firstItem(own))) as ImageHeader
 }
 
 function frameHeaderProvider(next: NextProvider, imageId: ImageId, file: ImageHeader | null, options: unknown): unknown {

@@ -21,7 +21,11 @@ export function positivePair(value: unknown): readonly [number, number] | undefi
   return first > 0 && second > 0 ? [first, second] : undefined
 }
 
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+/** The text of an attribute. Where a file gives several, the first counts. */
+export function textOf(value: unknown): string {
+  const text: unknown = Array.isArray(value) ? value[0] : value
+  return typeof text === 'string' ? text.trim() : ''
+}
 
 /**
  * Corrects the sign of a number of 16 bits. Where the type of an attribute depends on the pixels, the toolkit may take

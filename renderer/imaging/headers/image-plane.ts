@@ -1,9 +1,9 @@
 /**
- * Treats impossible positions, orientations and pixel sizes in a header as not stated. The toolkit would take them for
- * true, and draw nothing or a mirror image.
+ * Treats impossible positions, orientations and sizes in a header as not stated. The toolkit would take them for true,
+ * and draw nothing or a mirror image.
  */
 import { Enums, metaData } from '@cornerstonejs/metadata'
-import { numbersOf, positivePair, type ImageHeader } from './header-values.ts'
+import { numbersOf, positivePair, textOf, type ImageHeader } from './header-values.ts'
 import type { ImageId } from './image-id.ts'
 
 type NextProvider = (imageId: ImageId, header: ImageHeader | null, options: unknown) => object | undefined
@@ -19,12 +19,15 @@ function isOrientation(value: unknown): boolean {
 }
 
 const isSize = (value: unknown): boolean => positivePair(value) !== undefined
+const isDistance = (value: unknown): boolean => (numbersOf(value)[0] ?? 0) > 0
 
 const POSSIBLE: Readonly<Record<string, (value: unknown) => boolean>> = {
   PixelSpacing: isSize,
   ImagerPixelSpacing: isSize,
   ImagePositionPatient: (value) => numbersOf(value).length >= 3,
   ImageOrientationPatient: isOrientation,
+  DistanceSourceToPatient: isDistance,
+  DistanceSourceToEntrance: isDistance,
 }
 
 /** Whether the header states all of these attributes with values that are possible. */
@@ -32,11 +35,31 @@ export function states(header: ImageHeader, ...keywords: readonly string[]): boo
   return keywords.every((keyword) => POSSIBLE[keyword]!(header[keyword]))
 }
 
+/** Writers round the same size differently. */
+const SAME_SIZE = 0.001
+
+/**
+ * Whether a radiograph states pixels of another size than those of its detector. They are the calibrated ones, while the
+ * toolkit would calibrate those of the detector itself if it finds out how.
+ */
+function isCalibrated({ PixelSpacing, ImagerPixelSpacing, PixelSpacingCalibrationType }: ImageHeader): boolean {
+  const [own, detector] = [positivePair(PixelSpacing), positivePair(ImagerPixelSpacing)]
+  if (!own || !detector || textOf(PixelSpacingCalibrationType)) return false
+  return own.some((mm, side) => Math.abs(mm / detector[side]! - 1) > SAME_SIZE)
+}
+
+/** What the toolkit is to read instead of what the header states. */
+function corrections(header: ImageHeader): ImageHeader {
+  const impossible = Object.keys(POSSIBLE).filter((keyword) => header[keyword] !== undefined && !states(header, keyword))
+  return {
+    ...Object.fromEntries(impossible.map((keyword) => [keyword, undefined])),
+    ...(isCalibrated(header) && { PixelSpacingCalibrationType: 'GEOMETRY' }),
+  }
+}
+
 function imagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageHeader | null, options: unknown) {
   if (!header) return next(imageId, header, options)
-  const impossible = Object.keys(POSSIBLE).filter((keyword) => header[keyword] !== undefined && !states(header, keyword))
-  const hidden = Object.fromEntries(impossible.map((keyword) => [keyword, { value: undefined }]))
-  const plane = next(imageId, impossible.length > 0 ? Object.create(header, hidden) : header, options)
+  const plane = next(imageId, Object.create(header, Object.getOwnPropertyDescriptors(corrections(header))) as ImageHeader, options)
   // A header that states no size of the pixels may still state their shape. The toolkit would take them for square.
   const shape = positivePair(header.PixelAspectRatio)
   if (!plane || !shape || states(header, 'PixelSpacing') || states(header, 'ImagerPixelSpacing')) return plane

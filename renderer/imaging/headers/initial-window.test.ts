@@ -8,7 +8,8 @@ test.each([
   ['fractions', [0, 0.25, 0.5], false, { lower: 0, upper: 0.5 }],
   ['few among many that are alike', [...Array.from({ length: 999 }, () => 0), 4], false, { lower: 0, upper: 4 }],
   ['letters on a page', [...Array.from({ length: 999 }, () => 255), 4], false, { lower: 4, upper: 255 }],
-  ['a single value', [5, 5], false, { lower: 5, upper: 6 }],
+  ['a single part', [5, 5], false, { lower: 0, upper: 5 }],
+  ['nothing but air', [-1000, -1000], false, { lower: -1000, upper: -999 }],
   ['no uptake at all', [0, 0], true, { lower: 0, upper: 1 }],
 ])('a range that shows %s', (_, values, isUptake, range) => {
   expect(rangeOfValues(values, isUptake)).toEqual(range)

@@ -7,6 +7,7 @@ import { greyCurveOf } from './grey-curve.ts'
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
+import { valueUnitOf } from './value-unit.ts'
 import { rangeFromWindow, type VoiRange } from './voi.ts'
 
 /** The range for colours, which are shown as they are, and for greys that were made for a screen. */
@@ -29,26 +30,44 @@ export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)
 /** The range is found from about this many pixels, spread over the image. More would hardly change it. */
 const SAMPLES = 20_000
 
+/** Any picture of a body has many more values than this. */
+const MOST_LABELS = 64
+
+/**
+ * Whether the values are the numbers of parts that somebody has told apart, on a background that does not count. The first
+ * part must be brighter than that.
+ */
+function areLabels(sorted: Float32Array, sampled: number): boolean {
+  const [first = 0] = sorted
+  const isAlone = first === sorted.at(-1)
+  return first > 0 && (isAlone || (sorted.length < sampled && new Set(sorted).size <= MOST_LABELS))
+}
+
 /**
  * A range that shows most of the values. In images of uptake most values are 0, so their range begins at 0, and the
  * other values decide where it ends.
  */
-export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean, isPadding?: (value: number) => boolean): VoiRange {
+export function rangeOfValues(values: ArrayLike<number>, isUptake: boolean, isOutside?: (value: number) => boolean): VoiRange {
   const step = Math.max(1, Math.floor(values.length / SAMPLES))
   const sampled = Float32Array.from({ length: Math.floor(values.length / step) }, (_, at) => values[at * step]!)
-  const counted = sampled.filter((value) => Number.isFinite(value) && !isPadding?.(value) && (!isUptake || value > 0)).toSorted()
+  const counted = sampled.filter((value) => Number.isFinite(value) && !isOutside?.(value) && (!isUptake || value > 0)).toSorted()
   const at = (share: number) => counted[Math.round(share * (counted.length - 1))] ?? 0
-  const between = (from: number, to: number): VoiRange => ({ lower: isUptake ? 0 : at(from), upper: at(to) })
+  const beginsAtZero = isUptake || areLabels(counted, sampled.length)
+  const between = (from: number, to: number): VoiRange => ({ lower: beginsAtZero ? 0 : at(from), upper: at(to) })
   const whole = between(0, 1)
   // Where nearly all values are equal, as on a page of text, the few others decide.
   return [between(0.01, 0.99), whole].find(({ lower, upper }) => upper > lower) ?? { lower: whole.lower, upper: whole.lower + 1 }
 }
 
+/** What a CT writes outside the circle that it has scanned is often not quite the value that the file declares for it. */
+const LEAST_HU = -1024
+
 /** Recognises the value that fills an image up to its corners and is mostly far below everything in it. */
-function paddingOf(header: ImageHeader, { slope, intercept }: Types.IImage): (value: number) => boolean {
+function paddingOf(header: ImageHeader, { slope, intercept, minPixelValue }: Types.IImage): (value: number) => boolean {
   const [first = NaN] = numbersOf(header.PixelPaddingValue)
   const [last = first] = numbersOf(header.PixelPaddingRangeLimit)
-  const mayBeNegative = numbersOf(header.PixelRepresentation)[0] === 1
+  // The header may call values unsigned that are not.
+  const mayBeNegative = numbersOf(header.PixelRepresentation)[0] === 1 || (minPixelValue - intercept) / slope < 0
   const [from, to] = [first, last].map((stored) => signedWord(stored, mayBeNegative)).toSorted((a, b) => a - b) as [number, number]
   return (value) => {
     const stored = Math.round((value - intercept) / slope)
@@ -100,5 +119,7 @@ export function initialRange(imageId: ImageId, image = cache.getImage(imageId)):
   const header = headerOfImage(imageId) ?? {}
   const isUptake = UPTAKE_MODALITIES.includes(textOf(header.Modality))
   if (!isUptake && isMadeForScreen(header, image)) return SCREEN_RANGE
-  return rangeOfValues(image.getPixelData(), isUptake, paddingOf(header, image))
+  const isPadding = paddingOf(header, image)
+  const least = valueUnitOf(imageId) === 'HU' ? LEAST_HU : -Infinity
+  return rangeOfValues(image.getPixelData(), isUptake, (value) => value < least || isPadding(value))
 }

@@ -1,6 +1,7 @@
 import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { expect, it } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { lengthUnitOf } from '../measure/length-unit.ts'
 import { isPlacedInPatient, patientToPixel, pixelSpacingOfImage, pixelToPatient, planeOfImage } from './pixel-geometry.ts'
 import { registerImagePlane } from './image-plane.ts'
 import { registerUltrasoundCalibration, ultrasoundDisplaySpacing } from './ultrasound-calibration.ts'
@@ -71,4 +72,23 @@ it.each([
   const id = await imageWith({ ImagePositionPatient: [0, 0, 0], ImageOrientationPatient: [1, 0, 0, 0, 1, 0], ...attributes })
   expect(isPlacedInPatient(id)).toBe(false)
   expect(patientToPixel(id, pixelToPatient(id, [3, 5])!)).toEqual([3, 5])
+})
+
+const DETECTOR = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', Modality: 'DX', PixelSpacing: undefined, ImagerPixelSpacing: [0.2, 0.2] }
+const [MAGNIFIED, FROM_SOURCE, TO_DETECTOR] = ['00181114:DS', '00181111:DS', '00181110:DS'] as const
+
+it.each<[name: string, attributes: Attributes, mm: number, unit: string]>([
+  ['that nobody has calibrated', {}, 0.2, 'mm Proj'],
+  ['whose pixels are those of the detector', { PixelSpacing: [0.2, 0.2] }, 0.2, 'mm Proj'],
+  ['that says how much it is magnified', { PixelSpacing: [0.2, 0.2], [MAGNIFIED]: 1.25 }, 0.16, 'mm ERMF'],
+  ['that says where the patient was', { [FROM_SOURCE]: 800, [TO_DETECTOR]: 1000 }, 0.16, 'mm ERMF'],
+  ['with a place for the patient that is none', { [FROM_SOURCE]: 0, [TO_DETECTOR]: 1000 }, 0.2, 'mm Proj'],
+  ['that was calibrated', { PixelSpacing: [0.125, 0.125] }, 0.125, 'mm ERMF'],
+  ['that was calibrated and says how much it is magnified', { PixelSpacing: [0.125, 0.125], [MAGNIFIED]: 1.05 }, 0.125, 'mm ERMF'],
+  ['that was calibrated and says where the patient was', { PixelSpacing: [0.125, 0.125], [FROM_SOURCE]: 950, [TO_DETECTOR]: 1000 }, 0.125, 'mm ERMF'],
+  ['that was calibrated with an object beside the patient', { PixelSpacing: [0.2, 0.2], '00280a02:CS': 'FIDUCIAL', [MAGNIFIED]: 1.6 }, 0.2, 'mm'],
+])('knows how large the pixels are in a radiograph %s', async (_, attributes, mm, unit) => {
+  const id = await imageWith({ ...DETECTOR, ...attributes })
+  expect(pixelSpacingOfImage(id)).toEqual([expect.closeTo(mm, 6), expect.closeTo(mm, 6)])
+  expect(lengthUnitOf(id)).toBe(unit)
 })

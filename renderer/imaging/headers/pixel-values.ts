@@ -1,28 +1,19 @@
 /** Reads single pixel values of an image. Every feature reads them here. */
 import { cache } from '@cornerstonejs/core'
-import { utilities as toolUtilities } from '@cornerstonejs/tools'
-import { textOf } from './header-values.ts'
-import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
+import { valueUnitOf } from './value-unit.ts'
 
 export type PixelValue = {
   /** The value after the modality's rescale. In a colour image, the red part. */
   readonly value: number
   /** The value as the file stores it. Colour images have none. */
   readonly stored?: number
-  /** The unit of `value`, such as 'HU'. It may be empty. */
+  /** The unit of `value`, as `valueUnitOf` tells it. */
   readonly unit: string
 }
 
 /** An image whose stored values were mapped by a table keeps them here. */
 export type StoredPixelValues = { readonly stored?: ArrayLike<number> }
-
-/** The unit of the values, such as 'HU'. It may be empty, and always is for colours. */
-export function valueUnitOf(imageId: ImageId): string {
-  if (cache.getImage(imageId)?.color) return ''
-  const modality = textOf(headerOfImage(imageId)?.Modality).toUpperCase()
-  return toolUtilities.getPixelValueUnits(modality, imageId, { isPreScaled: true, isSuvScaled: false })
-}
 
 /** The value of a voxel in the toolkit's memory, which already holds values of the modality. In colour, the red part. */
 export const valueOfVoxel = (voxel: unknown): number => (typeof voxel === 'number' ? voxel : Number((voxel as ArrayLike<number>)?.[0]))

@@ -71,6 +71,18 @@ function holds(region: ImageHeader, [column, row]: Pixel): boolean {
   return column >= left && row >= top && column <= right + 1 && row <= bottom + 1
 }
 
+/** This bit of a region's flags says that other regions cover it. */
+const LIES_BEHIND = 1
+
+const liesBehind = (region: ImageHeader) => ((numberOf(region.RegionFlags) ?? 0) & LIES_BEHIND) !== 0
+
+/** The regions that a pixel may belong to. Where some cover others, only those in front. */
+function regionsAt(header: ImageHeader, pixel: Pixel): readonly ImageHeader[] {
+  const around = itemsOf(header.SequenceOfUltrasoundRegions).filter((region) => holds(region, pixel))
+  const inFront = around.filter((region) => !liesBehind(region))
+  return inFront.length > 0 ? inFront : around
+}
+
 /**
  * The scale of the region that all of these pixels lie in. Answers undefined where the regions of the image do not differ
  * in their scale, since then that of the image holds.
@@ -81,7 +93,8 @@ export function regionScaleAt(header: ImageHeader, pixels: readonly Pixel[]): Sc
     return scale ? [{ region, scale }] : []
   })
   if (regions.every(({ scale }) => sameScale(scale, regions[0]!.scale))) return undefined
-  const around = regions.filter(({ region }) => pixels.every((pixel) => holds(region, pixel)))
+  const atPixels = pixels.map((pixel) => regionsAt(header, pixel))
+  const around = regions.filter(({ region }) => atPixels.every((each) => each.includes(region)))
   return (around.find(({ region }) => isTissue(region)) ?? around[0])?.scale
 }
 
@@ -98,6 +111,6 @@ export function liesAcrossScales(header: ImageHeader, pixels: readonly Pixel[]):
  * holds.
  */
 export function liesOffScale(header: ImageHeader, pixel: Pixel): boolean {
-  const regions = itemsOf(header.SequenceOfUltrasoundRegions).filter((region) => holds(region, pixel))
+  const regions = regionsAt(header, pixel)
   return regions.length > 0 && regions.every((region) => unitsOf(region).some((unit) => unit && unit !== CENTIMETRES))
 }

@@ -1,5 +1,5 @@
 import { lengthOf } from '#shared/geometry/vectors.ts'
-import { valueUnitOf } from '../headers/pixel-values.ts'
+import { valueUnitOf } from '../headers/value-unit.ts'
 import { toMeasure } from './length-unit.ts'
 import { areaVector, readValues, type Region } from './region-values.ts'
 import { placesInPatient } from './target.ts'
@@ -15,7 +15,7 @@ export type RegionStatistics = {
   readonly areaUnit: string
   /** The unit of lengths. */
   readonly unit: string
-  /** The unit of the values. It may be empty. */
+  /** The unit of the values, as `valueUnitOf` tells it. */
   readonly modalityUnit: string
 }
 

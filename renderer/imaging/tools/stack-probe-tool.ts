@@ -2,7 +2,7 @@ import type { Types } from '@cornerstonejs/core'
 import { ProbeTool } from '@cornerstonejs/tools'
 import { pixelValueAt } from '../headers/pixel-values.ts'
 
-type ProbeSample = { index: Types.Point3 | null; value?: unknown; Modality?: string; modalityUnit?: string }
+type ProbeSample = { index: Types.Point3 | null; Modality?: string }
 
 const IMAGE_TARGET = 'imageId:'
 
@@ -18,7 +18,9 @@ export class StackProbeTool extends ProbeTool {
     for (const [target, sample] of Object.entries(samples)) {
       if (!target.startsWith(IMAGE_TARGET) || sample.Modality === 'ECG') continue
       const [column = NaN, row = NaN] = sample.index ?? []
-      sample.value = pixelValueAt(target.slice(IMAGE_TARGET.length), column, row)?.value
+      const pixel = pixelValueAt(target.slice(IMAGE_TARGET.length), column, row)
+      // The toolkit takes the values of every CT for Hounsfield units.
+      Object.assign(sample, { value: pixel?.value, modalityUnit: pixel?.unit })
     }
     return samples
   }

@@ -6,6 +6,7 @@ import { minus } from '#shared/geometry/vectors.ts'
 import type { SliceGeometry } from '#shared/geometry/slices/tilt-plan.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { singleFrames } from '#shared/images/single-frames.ts'
 import { imageIdsForInstance, imageIdsOfInstance } from '../files/image-ids.ts'
 import { isImageLoaded, loadImage, takeImage } from '../files/image-loader.ts'
 import { numbersOf } from '../headers/header-values.ts'
@@ -52,8 +53,8 @@ export const slicesWithin = (count: number, most = MOST_SLICES): number => (most
 const MOST_UNREADABLE = 0.1
 
 /**
- * The record of a file tells the position of a single image. Those of several frames are in the header, and so is that of
- * a file of which only a DICOMDIR has told so far.
+ * The record of a file tells where its images lie. Where only a DICOMDIR has told of the file so far, the header does, and
+ * where the file describes its frames at such length that the record leaves them out.
  */
 function geometryOf(instance: InstanceRecord, imageId: ImageId): SliceGeometry | undefined {
   if (getInstanceFrameCount(instance) === 1 && !instance.isUnread) {
@@ -85,11 +86,11 @@ async function forEachConcurrently<T>(left: T[], signal: AbortSignal, work: (ite
 type Frame = { readonly instance: InstanceRecord; readonly imageId: ImageId; readonly index: number }
 
 function framesOf(instances: readonly InstanceRecord[], mostSlices = MOST_SLICES): readonly Frame[] {
-  const displayable = pickDisplayableInstances(instances)
+  const images = singleFrames(pickDisplayableInstances(instances))
   const isPlaceless = (instance: InstanceRecord) =>
     !instance.isUnread && getInstanceFrameCount(instance) === 1 && !hasUsableVolumeGeometry(instance)
-  if (displayable.some(isPlaceless)) throw new MprGeometryError()
-  const frames = displayable.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
+  if (images.some(isPlaceless)) throw new MprGeometryError()
+  const frames = images.flatMap((instance) => imageIdsOfInstance(instance).map((imageId) => ({ instance, imageId })))
   // So many slices lie so close together that every second or third one tells as much.
   const step = stepFor(frames.length, mostSlices)
   return frames.filter((_, index) => index % step === 0).map((frame, index) => ({ ...frame, index }))

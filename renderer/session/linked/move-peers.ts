@@ -10,7 +10,6 @@ import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid, visibleCells } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { relationsOf } from './series-relations.ts'
-import { withPlacedFrames } from './placed-frames.ts'
 
 /** Tells the moves that the user makes in a cell from those that were made for him. */
 type Moves = {
@@ -50,7 +49,7 @@ function movePeersBeside(cell: Cell): void {
   const { sliceIndex, imageId } = cell.image.getState()
   const view = cellView(cell.viewportId)
   const plane = view?.plane()
-  const seriesIn = ({ listed }: Cell) => withPlacedFrames(listed.getState().series)
+  const seriesIn = ({ listed }: Cell) => listed.getState().series
   movePeers(cell, (peer) => {
     // While a point is marked, images that cross this one stay with it. The slices of a rebuilt plane have no number in other series.
     const byNumber = imageId !== undefined && !(linkedViews.getState().cursor && relationsOf(seriesIn(cell), seriesIn(peer)).length > 0)

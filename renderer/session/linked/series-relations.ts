@@ -3,6 +3,7 @@ import { getLinkedScrollEligibility } from '#shared/studies/linked-scroll-eligib
 import { planesParallel } from '#shared/geometry/planes.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { singleFrames } from '#shared/images/single-frames.ts'
 import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 
@@ -10,7 +11,7 @@ import type { IndexSeries } from '#shared/studies/study-index.ts'
 const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] => {
   const normals: Vector3[] = []
   let before: readonly number[] | undefined
-  for (const image of instances) {
+  for (const image of singleFrames(instances)) {
     const orientation = image.imageOrientationPatient
     if (before?.every((value, at) => value === orientation?.[at]) || !hasValidPlaneGeometry(image)) continue
     before = orientation
@@ -21,7 +22,7 @@ const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] =
 })
 
 const shareSpace = (a: IndexSeries, b: IndexSeries) =>
-  getLinkedScrollEligibility(a.instances, b.instances, a.seriesInstanceUID, b.seriesInstanceUID).ok
+  getLinkedScrollEligibility(singleFrames(a.instances), singleFrames(b.instances), a.seriesInstanceUID, b.seriesInstanceUID).ok
 
 type Relation = 'parallel' | 'crossing'
 

@@ -2,7 +2,7 @@
 import type { FrameReference } from '#shared/dicom/object-records.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { OpenStudy } from '#shared/windows/window-records.ts'
-import { frameIndexOf, imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
+import { frameIndexOf, imageIdOfFrame, type ImageId } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { followCells } from '../cells/follow-cells.ts'
@@ -69,8 +69,8 @@ export function followOpenStudy(): () => void {
 }
 
 function findImage(instances: readonly InstanceRecord[] = [], image: FrameReference | null | undefined): ImageId | undefined {
-  const found = image && instances.find(({ sopInstanceUID }) => sopInstanceUID === image.sopInstanceUID)
-  return found ? imageIdsOfInstance(found)[image.frame - 1] : undefined
+  const found = instances.filter(({ sopInstanceUID }) => sopInstanceUID === image?.sopInstanceUID)
+  return image ? found.map((instance) => imageIdOfFrame(instance, image.frame)).find(Boolean) : undefined
 }
 
 /** Puts the series into the cells where they were, as soon as all are listed. Stops if the user does something else first. */

@@ -7,6 +7,8 @@ const [study] = buildDicomIndex([
   image('1', 1, { instanceNumber: 1 }),
   image('1', 2, { instanceNumber: 2, numberOfFrames: 5 }),
   image('1', 3, { instanceNumber: 3 }),
+  // Its last frame is shown first.
+  image('1', 4, { instanceNumber: 4, numberOfFrames: 3, frames: [{ frame: 2 }, { frame: 0 }, { frame: 1 }] }),
   image('2', 1, { kind: 'document', hasPixelData: false }),
 ]).patients[0]!.studies
 
@@ -15,11 +17,11 @@ const one = (sopInstanceUID: string, frame = 1) => ({ sopInstanceUID, frame })
 it('finds images by the frames before them, each once, and lists those that are not there last', () => {
   const { images, imageIdsBySeries } = resolveKeyImages(study!.series, [
     { label: 'First', images: [one('gone'), one('1.3'), one('1.1')] },
-    { label: 'Second', images: [one('1.3'), one('1.2', 4), one('2.1'), one('1.2', 6)] },
+    { label: 'Second', images: [one('1.3'), one('1.2', 4), one('1.4', 3), one('2.1'), one('1.2', 6)] },
   ])
   expect(images.map(({ key, label, place }) => [key, label, place?.slice])).toEqual([
-    ['1.3 1', 'First', 7], ['1.1 1', 'First', 1], ['1.2 4', 'Second', 5],
+    ['1.3 1', 'First', 7], ['1.1 1', 'First', 1], ['1.2 4', 'Second', 5], ['1.4 3', 'Second', 8],
     ['gone 1', 'First', undefined], ['2.1 1', 'Second', undefined], ['1.2 6', 'Second', undefined],
   ])
-  expect([...imageIdsBySeries].map(([series, ids]) => [series, ids.size])).toEqual([['1', 3]])
+  expect([...imageIdsBySeries].map(([series, ids]) => [series, ids.size])).toEqual([['1', 4]])
 })

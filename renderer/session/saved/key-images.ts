@@ -7,7 +7,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { FrameReference } from '#shared/dicom/object-records.ts'
 import type { IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
+import { imageIdOfFrame, type ImageId } from '../../imaging/index.ts'
 import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { changeSlotSeries } from '../cells/change-series.ts'
 import { grid } from '../cells/grid.ts'
@@ -58,18 +58,21 @@ export function followKeyObjects(): () => void {
 
 /** Answers a function that finds a certain frame of an image in the series. */
 function placesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImagePlace | undefined {
-  const rows = new Map<string, { readonly series: IndexSeries; readonly instance: InstanceRecord }>()
+  // A file has several rows if its frames are phases.
+  const rows = new Map<string, { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>()
   for (const row of series) {
     if (row.kind) continue
     for (const instance of pickDisplayableInstances(row.instances)) {
       const uid = instance.sopInstanceUID?.trim()
-      if (uid && !rows.has(uid)) rows.set(uid, { series: row, instance })
+      if (uid) rows.set(uid, [...(rows.get(uid) ?? []), { series: row, instance }])
     }
   }
   return ({ sopInstanceUID, frame }) => {
-    const found = rows.get(sopInstanceUID)
-    const imageId = found && imageIdsOfInstance(found.instance)[frame - 1]
-    return imageId ? { series: found.series, imageId, slice: idsOf(stackFramesOf(found.series.instances)).indexOf(imageId) + 1 } : undefined
+    for (const { series, instance } of rows.get(sopInstanceUID) ?? []) {
+      const imageId = imageIdOfFrame(instance, frame)
+      if (imageId) return { series, imageId, slice: idsOf(stackFramesOf(series.instances)).indexOf(imageId) + 1 }
+    }
+    return undefined
   }
 }
 

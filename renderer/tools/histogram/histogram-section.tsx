@@ -51,8 +51,8 @@ function usePhase(): Phase {
 
 function Ready({ histogram, unit }: RegionHistogram) {
   const { t } = useTranslation('viewer')
-  const { min, max, summary, hasUnit } = histogramTexts(histogram, unit, t)
-  const disclaimer = hasUnit ? undefined : t('roiStats.notHuDisclaimer')
+  const { min, max, summary, isRaw } = histogramTexts(histogram, unit, t)
+  const disclaimer = isRaw ? t('roiStats.notHuDisclaimer') : undefined
   return (
     <>
       <HistogramChart histogram={histogram} label={disclaimer ? `${summary}. ${disclaimer}` : summary} />

@@ -1,11 +1,11 @@
 import type { TFunction } from 'i18next'
+import { RAW } from '../../imaging/index.ts'
 import { formatNumber } from '../../ui/index.ts'
 import type { Histogram } from './histogram.ts'
 
 export function histogramTexts({ count, min, max, mean, bins, isSampled }: Histogram, unit: string, t: TFunction<'viewer'>) {
-  const isHounsfield = unit.toUpperCase() === 'HU'
-  const value = (number: number) =>
-    `${formatNumber(number, { decimals: isHounsfield ? 0 : 1 })} ${isHounsfield ? 'HU' : unit.trim() || t('roiHistogram.rawPixels')}`
+  const written = unit === RAW ? t('roiHistogram.rawPixels') : unit
+  const value = (number: number) => `${formatNumber(number, { decimals: unit === 'HU' ? 0 : 1 })} ${written}`.trim()
   const texts = { min: value(min), max: value(max) }
   const summary = t('roiHistogram.summary', {
     ...texts,
@@ -13,5 +13,5 @@ export function histogramTexts({ count, min, max, mean, bins, isSampled }: Histo
     bins: bins.length === 1 ? t('roiHistogram.bin') : t('roiHistogram.bins', { count: bins.length }),
     count,
   })
-  return { ...texts, hasUnit: unit.trim() !== '', summary: isSampled ? `${summary}, ${t('roiHistogram.sampled')}` : summary }
+  return { ...texts, isRaw: unit === RAW, summary: isSampled ? `${summary}, ${t('roiHistogram.sampled')}` : summary }
 }

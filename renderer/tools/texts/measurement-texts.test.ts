@@ -19,6 +19,14 @@ const images: Readonly<Record<string, Attributes>> = {
   duplex: { PixelSpacing: [0.5, 0.5], SequenceOfUltrasoundRegions: [region50(0, CM, CM), region50(50, SECONDS, CM_PER_SECOND), region50(25, SECONDS, 0)] },
   /** The lower region shows tissue twice as large as the upper one. */
   dual: { PixelSpacing: [1, 1], SequenceOfUltrasoundRegions: [0, 50].map((top) => ({ ...region50(top, CM, CM), PhysicalDeltaX: top ? 0.05 : 0.1, PhysicalDeltaY: top ? 0.05 : 0.1 })) },
+  /** Its lower half is covered by the same tissue, four times as large. The flag says that the whole lies behind. */
+  inset: {
+    PixelSpacing: [1, 1],
+    SequenceOfUltrasoundRegions: [
+      { ...region50(0, CM, CM), RegionLocationMaxY1: 99, RegionFlags: 1, PhysicalDeltaX: 0.1, PhysicalDeltaY: 0.1 },
+      { ...region50(50, CM, CM), RegionFlags: 2, PhysicalDeltaX: 0.025, PhysicalDeltaY: 0.025 },
+    ],
+  },
 }
 beforeAll(async () => {
   registerDefaultProviders()
@@ -39,6 +47,9 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   ['on tissue at the scale of the image', lengthLines, 'dual', [[0, 10, 0], [40, 10, 0]], ['40.0 mm']],
   ['on tissue at another scale', lengthLines, 'dual', [[0, 60, 0], [40, 60, 0]], ['20.0 mm']],
   ['from tissue at one scale into tissue at another', lengthLines, 'dual', [[0, 40, 0], [0, 60, 0]], ['20.0 px']],
+  ['on tissue that covers other tissue', lengthLines, 'inset', [[0, 60, 0], [40, 60, 0]], ['10.0 mm']],
+  ['on the tissue behind, beside the other', lengthLines, 'inset', [[0, 10, 0], [40, 10, 0]], ['40.0 mm']],
+  ['from tissue onto what covers it', lengthLines, 'inset', [[0, 40, 0], [0, 60, 0]], ['20.0 px']],
   ['the long axis first, however it was drawn', bidirectionalLines, 'ct', [[0, 0, 0], [3, 0, 0], [1, -8, 0], [1, 4, 0]], ['L: 12.0 mm', 'W: 3.00 mm']],
   ['an angle', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [-2, 2, 0]], ['135 °']],
   ['an angle that is not finished', angleLines, 'ct', [[9, 0, 0], [0, 0, 0]], []],
@@ -54,9 +65,9 @@ const region = (change: Partial<typeof figures> = {}) => ({ handles: {}, cachedS
 test('a region in Hounsfield units, and in others', () => {
   expect(regionLines(region(), ['imageId:ct'])).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
   expect(regionLines(region({ modalityUnit: 'BQML' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
-  expect(regionLines(region({ modalityUnit: 'BQML' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
+  expect(regionLines(region({ modalityUnit: '' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
   void i18n.changeLanguage('tr')
-  expect(regionLines(region({ modalityUnit: '', min: NaN }), 'imageId:ct')).toEqual([
+  expect(regionLines(region({ modalityUnit: 'raw', min: NaN }), 'imageId:ct')).toEqual([
     'Ort.: 0,0', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
   ])
 })

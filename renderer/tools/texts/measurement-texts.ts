@@ -1,7 +1,7 @@
 /** Writes the figures beside a measurement. They are written anew each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
 import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
-import { imageOfTarget, placesInPatient, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
+import { imageOfTarget, placesInPatient, RAW, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
 import { toMeasureCalibrated } from '../calibration/calibrations.ts'
 import { decimalsFor, measuredNumber } from './measured-number.ts'
@@ -44,15 +44,12 @@ export const cobbLines: Lines = (data, target) => {
 }
 
 const isHounsfield = (unit: string) => unit === 'HU'
-/** The toolkit also has a word for values without a unit. */
-const hasUnit = (unit: string) => unit !== '' && unit !== 'raw'
-/** A dose or an uptake in a unit of its own is no raw pixel either. */
-const disclaimer = (unit: string) => (hasUnit(unit) ? [] : [i18n.t('viewer:roiStats.notHuDisclaimer')])
+const disclaimer = (unit: string) => (unit === RAW ? [i18n.t('viewer:roiStats.notHuDisclaimer')] : [])
 
 type ProbeFigures = { readonly value?: number | null; readonly modalityUnit?: string; readonly index?: readonly number[] }
 
 export const probeLines: Lines = ({ cachedStats }, target) => {
-  const { value, modalityUnit: unit = '', index: [x = 0, y = 0] = [] } = (cachedStats as Record<string, ProbeFigures>)[String(target)] ?? {}
+  const { value, modalityUnit: unit = RAW, index: [x = 0, y = 0] = [] } = (cachedStats as Record<string, ProbeFigures>)[String(target)] ?? {}
   if (typeof value !== 'number' || !Number.isFinite(value)) return []
   return [formatReadout({ value, unit, x, y }, i18n.language), ...disclaimer(unit)]
 }
@@ -61,9 +58,9 @@ export const regionLines: Lines = ({ contour, cachedStats }, target) => {
   if (contour && !contour.closed) return openContourLines(contour.polyline ?? [], String(target))
   const figures = (cachedStats as Record<string, Partial<RegionStatistics>>)[String(target)]
   if (typeof figures?.area !== 'number') return []
-  const { mean = NaN, stdDev = NaN, min = NaN, max = NaN, area, areaUnit, modalityUnit: unit = '' } = figures
+  const { mean = NaN, stdDev = NaN, min = NaN, max = NaN, area, areaUnit, modalityUnit: unit = RAW } = figures
   const number = (value: number, decimals: number) => (Number.isFinite(value) ? formatNumber(value, { decimals }) : '—')
-  const value = (text: string) => (hasUnit(unit) ? `${text} ${unit}` : text)
+  const value = (text: string) => (unit && unit !== RAW ? `${text} ${unit}` : text)
   const limit = (limit: number) => number(limit, isHounsfield(unit) ? 0 : 1)
   return [
     `${i18n.t('viewer:roiStats.mean')}: ${value(number(mean, 1))}`,

@@ -1,10 +1,11 @@
 /** Writes the value of one pixel, as it stands beside the pointer and beside a probe. */
+import { RAW } from '../../imaging/index.ts'
 import { formatNumber } from '../../ui/index.ts'
 
 export type PixelSample = {
   /** The stored number after the file's rescale, such as Hounsfield units in CT. */
   readonly value: number
-  /** The unit of the value, such as 'HU'. It is empty where the file names none. */
+  /** The unit of the value, such as 'HU'. It may be empty, or `RAW`. */
   readonly unit: string
   /** Column and row, or distances in mm if `coordinateUnit` says so, as on a calibrated ultrasound image. */
   readonly x: number
@@ -25,13 +26,13 @@ export function formatReadout(
   labels?: { readonly raw: string; readonly display: string },
 ): string {
   const number = (value: number, decimals: number) => formatNumber(value, { decimals }, language)
-  const unit = sample.unit.trim()
+  const { unit } = sample
   const isHounsfield = unit === 'HU'
   const value = number(sample.value, isHounsfield ? 0 : 1)
   const position = sample.coordinateUnit
     ? `(${number(sample.x, 1)} × ${number(sample.y, 1)} ${sample.coordinateUnit})`
     : `(${sample.x}, ${sample.y})`
-  const measured = isHounsfield ? `HU: ${value}` : unit && unit.toLowerCase() !== 'raw' ? `${value} ${unit}` : value
+  const measured = isHounsfield ? `HU: ${value}` : unit && unit !== RAW ? `${value} ${unit}` : value
   if (!sample.grey || !labels) return `${measured} ${position}`
 
   const { stored, displayed } = sample.grey

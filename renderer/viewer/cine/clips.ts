@@ -1,5 +1,5 @@
 /** Finds what cine plays. If the image on screen belongs to a film, it is that film, and otherwise all slices around the image. */
-import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
+import { sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { takesSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { remember } from '#shared/remember.ts'
@@ -9,14 +9,20 @@ import type { StackFrame } from '../loading/stack-frames.ts'
 type Clip = { readonly first: number; readonly total: number }
 
 /** Whether the file is a film, such as one of a beating heart. A file with many frames may also hold the slices of a volume. */
-export const isFilm = (instance: InstanceRecord): boolean => getInstanceFrameCount(instance) > 1 && !takesSlices(instance)
+export const isFilm = (instance: InstanceRecord): boolean => sharesFile(instance) && !takesSlices(instance)
+
+/** A long film may be cut into several files, which have one number. */
+function isSameFilm(one: InstanceRecord, other: InstanceRecord): boolean {
+  const areParts = [one, other].every(({ numberInConcatenation }) => numberInConcatenation !== undefined)
+  return one.filePath === other.filePath || (areParts && one.instanceNumber === other.instanceNumber)
+}
 
 /** Answers a list with the clip of each frame. */
 export const clipsOf = remember((frames: readonly Pick<StackFrame, 'instance'>[]): readonly Clip[] => {
   const clips: Clip[] = []
   for (let first = 0; first < frames.length; first = clips.length) {
     const { instance } = frames[first]!
-    const belongs = isFilm(instance) ? (other: InstanceRecord) => other === instance : (other: InstanceRecord) => !isFilm(other)
+    const belongs = isFilm(instance) ? (other: InstanceRecord) => isSameFilm(instance, other) : (other: InstanceRecord) => !isFilm(other)
     let total = 1
     while (first + total < frames.length && belongs(frames[first + total]!.instance)) total++
     const clip = { first, total }

@@ -2,9 +2,7 @@ import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
-import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { headerOfImage, imageIdsOfInstance, numbersOf } from '../../imaging/index.ts'
-import { acquisitionPlaneFromInstances, acquisitionPlaneFromIop, otherPlanesRefusal } from '../state/cell-plane.ts'
+import { acquisitionPlaneFromInstances, otherPlanesRefusal } from '../state/cell-plane.ts'
 import { useIsActive } from '../cell/use-cell.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
@@ -16,12 +14,6 @@ type CellPlanesProps = {
   readonly className?: string
 }
 
-/** If one file holds the whole volume, only its header says how the images lie. It is known once the file has been read. */
-function planeOfFrames([file]: readonly InstanceRecord[]) {
-  const header = file && headerOfImage(imageIdsOfInstance(file)[0]!)
-  return acquisitionPlaneFromIop(numbersOf(header?.ImageOrientationPatient))
-}
-
 /** Lets the user choose among axial, sagittal and coronal planes. Shows nothing if the series has no volume. */
 export function CellPlanes({ cell, element, className }: CellPlanesProps) {
   const { t } = useTranslation('viewer')
@@ -31,8 +23,7 @@ export function CellPlanes({ cell, element, className }: CellPlanesProps) {
   const { plane, loading } = useStore(cell.reformat.state)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
   const refusal = useMemo(() => otherPlanesRefusal(series), [series])
-  const statedPlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
-  const nativePlane = statedPlane ?? planeOfFrames(instances)
+  const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
   if (!nativePlane && refusal) return null
   const ownPlane = nativePlane ?? 'axial'
   return (

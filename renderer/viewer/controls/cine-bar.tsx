@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, Contrast, Hand, Maximize, Minus, Pause, Play, P
 import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { singleFrames } from '#shared/images/single-frames.ts'
 import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
@@ -23,10 +24,10 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
   const element = useStore(cell.element)
   const isActive = useIsActive(cell)
   const isCompact = useStore(cell.grid, ({ layoutPreset }) => layoutPreset !== '1x1')
-  const instances = useInstances(cell)
+  const images = singleFrames(useInstances(cell))
   // Headers that arrive later may reverse the direction of the buttons. While the pointer is on the bar, it must stay.
   const [heldDelta, holdDelta] = useState<SliceDelta>()
-  const upDelta = heldDelta ?? upArrowSliceDelta(instances[0]?.imagePositionPatient, instances.at(-1)?.imagePositionPatient)
+  const upDelta = heldDelta ?? upArrowSliceDelta(images[0]?.imagePositionPatient, images.at(-1)?.imagePositionPatient)
   const { fps, loop, playing, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === 'pan'

@@ -15,12 +15,12 @@ const PROGRESS_INTERVAL_MS = 100
 export function loadedFiles({ frames, broken }: SeriesLoad): SeriesLoadProgress {
   let total = 0
   let unfinished = 0
-  let file: StackFrame['instance'] | undefined
+  let file: string | undefined
   let isFinished = true
-  // The frames of a file follow each other, so a new file begins where the record changes.
-  for (const { imageId, instance } of frames) {
-    if (instance !== file) {
-      file = instance
+  // The frames of a file follow each other, so a new one begins where the path changes.
+  for (const { imageId, instance: { filePath } } of frames) {
+    if (filePath !== file) {
+      file = filePath
       isFinished = true
       total++
     }

@@ -1,34 +1,21 @@
 /** Finds the acquired image that lies nearest to a place in the patient. */
 import { SAME_POSITION_MM, SPACING_MARGIN_MM } from '#shared/geometry/slices/slice-limits.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
-import { planesParallel, signedDistanceToPlane, type InstancePlane } from '#shared/geometry/planes.ts'
+import { planesParallel, signedDistanceToPlane } from '#shared/geometry/planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
-import { headerOfImage, mayShareSpace, placedPlaneOf, type ImageId } from '../../imaging/index.ts'
+import { remember } from '#shared/remember.ts'
+import { mayShareSpace, type ImageId } from '../../imaging/index.ts'
 import type { PatientPoint, PlacedPlane } from '../state/place.ts'
 import type { StackFrame } from './stack-frames.ts'
 
 type PlacedFrame = StackFrame & PlacedPlane
 
-const known = new WeakMap<readonly StackFrame[], readonly PlacedFrame[]>()
-
-/** Of a file with many frames, only the header says where they lie. It is known once the file has been read. */
-function planeOf({ imageId, instance }: StackFrame): InstancePlane | undefined {
-  if (getInstanceFrameCount(instance) > 1) return placedPlaneOf(imageId)
-  return hasValidPlaneGeometry(instance) ? getInstancePlane(instance) : undefined
-}
-
 /** The frames that have a place in the patient, each with its plane. */
-function placed(frames: readonly StackFrame[]): readonly PlacedFrame[] {
-  const before = known.get(frames)
-  if (before) return before
-  const found = frames.flatMap((frame) => {
-    const plane = planeOf(frame)
+const placed = remember((frames: readonly StackFrame[]): readonly PlacedFrame[] =>
+  frames.flatMap((frame) => {
+    const plane = hasValidPlaneGeometry(frame.instance) ? getInstancePlane(frame.instance) : undefined
     return plane ? { ...frame, ...plane, frameOfReference: frame.instance.frameOfReferenceUID?.trim() } : []
-  })
-  if (frames.every(({ imageId, instance }) => getInstanceFrameCount(instance) === 1 || headerOfImage(imageId))) known.set(frames, found)
-  return found
-}
+  }))
 
 /** The first of equally near images. Those that are `lost` cannot be shown. */
 function nearest(frames: readonly PlacedFrame[], distanceOf: (frame: PlacedFrame) => number, lost: ReadonlySet<ImageId>): ImageId | undefined {

@@ -1,5 +1,5 @@
 /** Carries out the steps of loading a series: reads files, sets up the viewport and shows images. */
-import { getInstanceFrameCount } from '#shared/images/instance-predicates.ts'
+import { sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
@@ -112,7 +112,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     noteIssue('series_load_failed', { seriesUID })
     if (loadErrorKey(error) !== 'pathNotAllowed') {
       const [first] = cell.instances()
-      const seriesKind = first && getInstanceFrameCount(first) > 1 ? 'multiframe' : 'image'
+      const seriesKind = first && sharesFile(first) ? 'multiframe' : 'image'
       const decodeError = DECODE_ERRORS[error instanceof UnreadableImageError ? error.reason : '']
       reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, seriesKind, decodeError })
     }

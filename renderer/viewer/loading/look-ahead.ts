@@ -3,6 +3,7 @@ import { positionsOf } from '#shared/geometry/slices/slice-spacing.ts'
 import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import { indexByUid } from '#shared/images/own-uids.ts'
+import { singleFrames } from '#shared/images/single-frames.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { hasUnplacedImages } from '../state/cell-plane.ts'
@@ -15,7 +16,7 @@ import { idsOf, isTruncated, stackFramesOf } from './stack-frames.ts'
  */
 export function* lookAhead(series: IndexSeries): Steps<void> {
   const { instances } = series
-  yield* positionsOf.inSteps(pickDisplayableInstances(instances))
+  yield* positionsOf.inSteps(singleFrames(pickDisplayableInstances(instances)))
   yield* checkEligibilityInSteps(series)
   yield
   checkVolume3dEligibility(series)

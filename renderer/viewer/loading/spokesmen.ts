@@ -2,6 +2,7 @@
 import { groupSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { singleFrames } from '#shared/images/single-frames.ts'
 import { rememberSteps } from '#shared/remember.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { ImageId } from '../../imaging/index.ts'
@@ -13,7 +14,7 @@ import { stackFramesOf, type StackFrame } from './stack-frames.ts'
  */
 export const spokesmenOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<ImageId, StackFrame>> {
   const spokesmen = new Map<ImageId, StackFrame>()
-  for (const group of yield* groupSlices(pickDisplayableInstances(instances))) {
+  for (const group of yield* groupSlices(singleFrames(pickDisplayableInstances(instances)))) {
     const frames = yield* stackFramesOf.inSteps(group)
     const middle = frames[(frames.length - 1) >> 1]!
     for (const { imageId } of frames) spokesmen.set(imageId, middle)

@@ -3,6 +3,7 @@ import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } fr
 import { hasUsableVolumeGeometry, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { singleFrames } from '#shared/images/single-frames.ts'
 import { rememberSteps } from '#shared/remember.ts'
 import { someInSteps } from '#shared/steps.ts'
 import type { Plane } from '../../imaging/index.ts'
@@ -17,7 +18,7 @@ export function acquisitionPlaneFromIop(cosines: readonly number[]): Plane | und
 }
 
 export function acquisitionPlaneFromInstances(instances: readonly InstanceRecord[]): Plane | undefined {
-  for (const { imageOrientationPatient } of instances) {
+  for (const { imageOrientationPatient } of singleFrames(instances)) {
     const plane = imageOrientationPatient && acquisitionPlaneFromIop(imageOrientationPatient)
     if (plane) return plane
   }

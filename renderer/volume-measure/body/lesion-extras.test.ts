@@ -11,6 +11,7 @@ vi.mock('../../imaging/index.ts', () => ({
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
   imageValues: async (imageId: string) =>
     imageId === 'colour' ? undefined : { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => at + 1000 },
+  valueUnitOf: () => 'HU',
 }))
 beforeEach(() => vi.stubGlobal('Worker', undefined))
 

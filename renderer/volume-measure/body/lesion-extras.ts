@@ -4,7 +4,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { imageIdsForInstance, imageValues } from '../../imaging/index.ts'
+import { imageIdsForInstance, imageValues, valueUnitOf } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
@@ -34,11 +34,12 @@ export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series:
 }
 
 /**
- * The mean, lowest and highest value of the pixels whose centres are outlined. CT values are Hounsfield units. MR has
- * no such unit, so the numbers are those stored in the file.
+ * The mean, lowest and highest value of the pixels whose centres are outlined. CT values are Hounsfield units, except for
+ * maps of iodine and the like. MR has no such unit, so the numbers are those stored in the file.
  */
 async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
   const isCt = modality === 'CT'
+  let unit: NonNullable<LesionExtras['signal']>['unit'] = 'signal'
   let [count, sum, min, max] = [0, 0, Infinity, -Infinity]
   for (const instance of instances) {
     const region = regions.get(instance.sopInstanceUID ?? '')
@@ -46,6 +47,7 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     const [imageId] = await imageIdsForInstance(instance)
     const image = imageId && (await imageValues(imageId))
     if (!image) continue
+    if (isCt && valueUnitOf(imageId) === 'HU') unit = 'HU'
     const box = boxAround([region])
     for (const [at, isInside] of sample(region, box).entries()) {
       const column = box.x + (at % box.width)
@@ -60,5 +62,5 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
       max = Math.max(max, value)
     }
   }
-  return count > 0 ? { mean: sum / count, min, max, unit: isCt ? 'HU' : 'signal' } : null
+  return count > 0 ? { mean: sum / count, min, max, unit } : null
 }

@@ -4,7 +4,7 @@ import { detectGantryTilt } from '#shared/geometry/slices/gantry-tilt.ts'
 import { median } from '#shared/geometry/median.ts'
 import { SAME_POSITION_MM, SPACING_MARGIN_MM, UNEVEN_GAP } from '#shared/geometry/slices/slice-limits.ts'
 import { gapsBetween, positionsOf, spacingBeforeRounding } from '#shared/geometry/slices/slice-spacing.ts'
-import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import { pickDisplayableInstances, sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { remember } from '#shared/remember.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
@@ -65,7 +65,7 @@ const isPlaced = ({ imagePositionPatient: position }: InstanceRecord) => positio
 
 export const analyzeSliceSpacing = remember((instances: readonly InstanceRecord[]): SliceSpacingAnalysis => {
   const images = pickDisplayableInstances(instances)
-  if (images.some((image) => getInstanceFrameCount(image) > 1)) return { ok: false, reason: 'shared_file' }
+  if (images.some(sharesFile)) return { ok: false, reason: 'shared_file' }
   if (images.length < 2) return { ok: false, reason: 'single_slice' }
   if (images.filter(isPlaced).length < 2) return { ok: false, reason: 'missing_ipp' }
   const positions = positionsOf(images)

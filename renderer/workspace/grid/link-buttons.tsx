@@ -5,7 +5,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import {
-  followCells, grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount, withPlacedFrames,
+  grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
 import { linkedViews, type LinkName } from '../../viewer/index.ts'
@@ -30,15 +30,12 @@ const LINKS: readonly Link[] = [
 
 const imagesInView = (): readonly IndexSeries[] => visibleCells().map(({ listed }) => listed.getState().series).filter(({ kind }) => !kind)
 
-/** Some series say how their images lie only once one is on screen. */
-const followView = (listener: () => void) =>
-  endAll([grid.subscribe(listener), scanSession.subscribe(listener), followCells(({ state }) => state.subscribe(listener))])
+const followView = (listener: () => void) => endAll([grid.subscribe(listener), scanSession.subscribe(listener)])
 
 /** Says how the series in view lie to each other. It is a single text, so that React can tell whether it has changed. */
 function relationsInView(): string {
-  const inView = imagesInView()
-  if (inView.length < 2) return 'alone'
-  const images = inView.map(withPlacedFrames)
+  const images = imagesInView()
+  if (images.length < 2) return 'alone'
   return [...new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b))))].toSorted().join()
 }
 

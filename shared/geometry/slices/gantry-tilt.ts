@@ -3,6 +3,7 @@
  * before, so that a volume stacked from them is sheared.
  */
 import type { InstanceRecord } from '../../images/instance-record.ts'
+import { singleFrames } from '../../images/single-frames.ts'
 import { remember } from '../../remember.ts'
 import { degreesBetween } from '../angles.ts'
 import { median, middleItem } from '../median.ts'
@@ -10,7 +11,7 @@ import { ROUNDING_MM, SAME_DIRECTION_COSINE, SAME_POSITION_MM } from './slice-li
 import { getInstancePlane, hasValidPlaneGeometry } from './slice-plane.ts'
 import { along, distanceBetween, dot, lengthOf, minus } from '../vectors.ts'
 
-export type TiltedSlice = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient' | 'gantryDetectorTilt'>
+export type TiltedSlice = Pick<InstanceRecord, 'imagePositionPatient' | 'imageOrientationPatient' | 'gantryDetectorTilt' | 'frames'>
 
 type GantryTiltDetection = {
   readonly tilted: boolean
@@ -53,7 +54,8 @@ function statedAngleDeg(slices: readonly TiltedSlice[]): number {
   return Math.abs(median(slices.flatMap(({ gantryDetectorTilt: tilt }) => (Number.isFinite(tilt) ? [tilt!] : []))) ?? 0)
 }
 
-export const detectGantryTilt = remember((slices: readonly TiltedSlice[]): GantryTiltDetection => {
+export const detectGantryTilt = remember((files: readonly TiltedSlice[]): GantryTiltDetection => {
+  const slices = singleFrames(files)
   const measured = slices.length < 2 ? undefined : gantryTiltGeometryAngleDeg(slices)
   const stated = slices.length < 2 ? 0 : statedAngleDeg(slices)
   const isStated = stated > THRESHOLD_DEG

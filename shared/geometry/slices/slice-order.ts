@@ -24,9 +24,17 @@ export function* orderByPosition(instances: readonly InstanceRecord[]): Steps<Im
   return isCountedBackwards(groups) ? groups.toReversed() : groups
 }
 
+const frameOf = ({ frames }: InstanceRecord): number | undefined => frames?.[0]?.frame
+
+/** The order in which the images were numbered. All parts of an image that was cut into several files have one number. */
+const compareCounted = (left: InstanceRecord, right: InstanceRecord): number =>
+  compareNumbers(left.instanceNumber, right.instanceNumber) ||
+  compareNumbers(left.numberInConcatenation, right.numberInConcatenation) ||
+  (left.filePath === right.filePath ? compareNumbers(frameOf(left), frameOf(right)) : 0)
+
 function compareAtPosition(left: InstanceRecord, right: InstanceRecord): number {
   return (
-    compareNumbers(left.instanceNumber, right.instanceNumber) ||
+    compareCounted(left, right) ||
     compareNumbers(left.sliceLocation, right.sliceLocation) ||
     compareNumbers(left.directoryRecordOrder, right.directoryRecordOrder) ||
     compareTexts(left.filePath, right.filePath)
@@ -78,11 +86,15 @@ function isCountedBackwards(groups: ImagesByPosition): boolean {
   let before: readonly InstanceRecord[] = []
   for (const group of groups) {
     for (let rank = 0; rank < group.length && rank < before.length; rank++) {
-      const number = group[rank]?.instanceNumber
-      const numberBefore = before[rank]?.instanceNumber
-      if (number !== undefined && numberBefore !== undefined) rising += Math.sign(number - numberBefore)
+      const [image, imageBefore] = [group[rank]!, before[rank]!]
+      const areNumbered = image.instanceNumber !== undefined && imageBefore.instanceNumber !== undefined
+      if (!areNumbered && image.filePath !== imageBefore.filePath) continue
+      rising += Math.sign(compareCounted(image, imageBefore))
     }
     before = group
   }
-  return rising < 0
+  const [first, last] = [groups[0]?.[0], groups.at(-1)?.[0]]
+  // A scanner that takes every second slice first goes as often back as forth, so that only the ends of the file tell.
+  const endsTell = rising === 0 && first?.frames !== undefined && first.filePath === last?.filePath
+  return rising < 0 || (endsTell && compareCounted(last, first) < 0)
 }
