@@ -19,6 +19,11 @@ type ChromiumWindows = {
 /** How long the first page may take to answer before it has loaded. Browsers up to version 131 may answer only afterwards. */
 const FIRST_ANSWER_MS = 1000
 
+/** A page that answers only when it has loaded has got the scripts too late that connect it to the host. */
+async function reloadUnconnected({ page, reload }: ChromiumWindow): Promise<void> {
+  if ((await page.evaluate('typeof vexa')) === 'undefined') reload()
+}
+
 type WindowSteps = {
   /** Gives the first window what its page needs before it loads. */
   prepareFirst(window: ChromiumWindow): void
@@ -59,13 +64,15 @@ export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastC
     const window = first && adopt(first, options)
     if (window) prepareFirst(window)
     // The browser takes commands in order: once this one is answered, the page will get the scripts that it needs.
-    const isThere = window && (await withinTime(FIRST_ANSWER_MS, window.page.evaluate('').then(() => true, () => false), true))
-    if (!window || !isThere) {
+    const answer = window?.page.evaluate('').then(() => 'there' as const, () => 'gone' as const)
+    const state = answer && (await withinTime(FIRST_ANSWER_MS, answer, 'silent'))
+    if (!window || state === 'gone') {
       // The user has closed the window already. That ends the program, so the promise need never settle.
       lastClosed()
       return new Promise(() => {})
     }
     openHost()
+    if (state === 'silent') void answer!.then(() => reloadUnconnected(window)).catch(() => {})
     return window
   }
 
