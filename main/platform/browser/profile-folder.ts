@@ -49,10 +49,19 @@ export async function prepareProfileFolder(program: string, userData: string): P
   return folder
 }
 
+function changedAt(file: string): number | undefined {
+  try {
+    return lstatSync(file).mtimeMs
+  } catch {
+    // The file has just gone, or Windows keeps it to the browser.
+    return undefined
+  }
+}
+
 /** Call before a browser starts. The answer tells whether it uses the folder, and not another one that a policy prescribes. */
 export function watchFolderUse(folder: string): () => boolean {
   const names = () => readdirSync(folder).filter((name) => name !== REPORTS)
-  const look = () => names().map((name) => `${name} ${lstatSync(path.join(folder, name), { throwIfNoEntry: false })?.mtimeMs}`).join()
+  const look = () => names().map((name) => `${name} ${changedAt(path.join(folder, name))}`).join()
   const before = look()
   return () => names().includes(LOCK) || look() !== before
 }
