@@ -5,24 +5,30 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import { startFailure } from './core/start-failure.ts'
 import { prepareTemporaryFolder } from './core/temporary-folder.ts'
 import { prepareUserDataFolder } from './core/user-data-folder.ts'
-import { startBrowser } from './platform/browser/browser-process.ts'
 import { BrowserEnded } from './platform/browser/devtools-pipe.ts'
-import { findBrowser } from './platform/browser/find-browser.ts'
-import { prepareProfileFolder } from './platform/browser/profile-folder.ts'
+import { findBrowsers } from './platform/browser/find-browser.ts'
+import { startBrowser } from './platform/browser/start-browser.ts'
+import { watchForWindow } from './platform/late-window.ts'
 import { startPageOrigin } from './platform/pages/page-origin.ts'
-import { claimInstance } from './platform/system/single-instance.ts'
+import { claimInstance, type Instance } from './platform/system/single-instance.ts'
 import { openPathFrom } from './shell/open-path.ts'
 
 const programFolder = import.meta.dirname
 /** The file of a packaged program, which Node then names as the script too. Undefined for a program run from its sources. */
 const packagedProgram = process.argv[1] === process.execPath ? process.execPath : undefined
 
+const watch = watchForWindow(() => process.exit(1))
+let instance: Instance | undefined
+
 async function fail({ message }: Error): Promise<never> {
   console.error(message)
-  // Nobody reads the output of a program that was started from a desktop, so a dialog shows the message, if the system has one.
+  watch.end()
+  // The user may start the program again before he has closed the message.
+  await instance?.leave()
+  // Nobody reads the output of a program that was started from a desktop.
   if (packagedProgram && !process.stderr.isTTY) {
-    const { showSystemDialog } = await import('./platform/system/system-dialogs.ts')
-    await showSystemDialog({ ask: 'message', kind: 'error', title: 'Orvelle', message, buttons: ['OK'] }).catch(() => {})
+    const { showFailure } = await import('./platform/start-messages.ts')
+    await showFailure(message)
   }
   process.exit(1)
 }
@@ -47,13 +53,21 @@ prepareTemporaryFolder()
 type OpenWindow = (path: string | null) => Promise<void>
 let tellRunning: (open: OpenWindow) => void
 const running = new Promise<OpenWindow>((resolve) => (tellRunning = resolve))
-const instance = await claimInstance(userData, { path: openPath }, async ({ path }) => (await running)(path)).catch(failForData)
+async function openFurther(path: string | null): Promise<void> {
+  watch.startedAgain()
+  await (await running)(path)
+}
+instance = await claimInstance(userData, { path: openPath }, ({ path }) => void openFurther(path)).catch(failForData)
 if (!instance) process.exit()
 
+// A host that is ended while it starts takes the browser along. Later, `runProgram` lets the pages hand over their work first.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit(1))
+
 const origin = await startPageOrigin(path.join(programFolder, '../pages')).catch(fail)
-const browserProgram = findBrowser() ?? (await fail(await startFailure('noBrowser')))
-const browser = prepareProfileFolder(browserProgram, userData).then((folder) => startBrowser(browserProgram, folder, origin)).catch(failOf)
+const browsers = findBrowsers()
+if (browsers.length === 0) await fail(await startFailure('noBrowser'))
+const browser = startBrowser(browsers, userData, origin).catch(failOf)
 
 const { runProgram } = await import('./program.ts')
-const program = runProgram({ userData, programFolder, origin, browser, instance, packagedProgram, path: openPath })
+const program = runProgram({ userData, programFolder, origin, browser, instance, packagedProgram, path: openPath, windowIsThere: watch.end })
 tellRunning!(await program.catch(failOf))

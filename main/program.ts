@@ -50,6 +50,8 @@ type ProgramStart = DesktopStart & {
   readonly packagedProgram: string | undefined
   /** What the first window is to open. */
   readonly path: string | null
+  /** Called when a page's own scripts run. */
+  windowIsThere(): void
 }
 
 /** The next start waits for this process to end, and gives up after ten seconds. */
@@ -66,7 +68,10 @@ const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown
 /** Opens the first window, and answers how to open others. */
 export async function runProgram(start: ProgramStart): Promise<(path: string | null) => Promise<void>> {
   const desktop = await startDesktop(start, {
-    request: async (window, channel, args) => answerRequest(window, windowIdForRequest(window.id, channel), channel, args),
+    async request(window, channel, args) {
+      start.windowIsThere()
+      return answerRequest(window, windowIdForRequest(window.id, channel), channel, args)
+    },
     ready(window) {
       mainWindowReady(window)
       advancedWindowReady(window)
@@ -104,7 +109,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     for (const window of liveMainWindows()) window.close()
     setTimeout(() => void desktop.quit(), PAGES_END_MS)
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.removeAllListeners(signal).on(signal, quit)
 
   desktop.onAllClosed(async () => {
     // A start from now on waits for this process to end and then runs by itself.

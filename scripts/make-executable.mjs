@@ -1,8 +1,9 @@
 /** Makes a program that needs no Node beside it: a copy of Node's own program file with a script inside. */
 import { spawnSync } from 'node:child_process'
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { introduceToWindows } from './introduce-to-windows.mjs'
 import { giveUp, root } from './prepare.mjs'
 
 /** Node's program file holds this text. The packing tool changes what follows it, which tells Node that a script is inside. */
@@ -13,28 +14,15 @@ function run(program, args) {
   if (status !== 0) giveUp(`${[program, ...args].join(' ')}\n${error?.message ?? stdout + stderr}`)
 }
 
-/** Where the header of a Windows program begins, and where in it Windows reads whether to open a console for the program. */
-const HEADER_ADDRESS = 0x3c
-const SUBSYSTEM = 0x5c
-const WINDOWED = 2
-
-/** Node is a program for the console, and Windows would open a black window for it, which ends the program when it is closed. */
-function openNoConsole(executable) {
-  const bytes = readFileSync(executable)
-  const header = bytes.readUInt32LE(HEADER_ADDRESS)
-  if (bytes.toString('latin1', header, header + 4) !== 'PE\0\0') giveUp(`"${executable}" is no program for Windows.`)
-  bytes.writeUInt16LE(WINDOWED, header + SUBSYSTEM)
-  writeFileSync(executable, bytes)
-}
-
 /** Copies `node`, Node's program file for the system on which the executable is to run, and puts the script into it. */
-export function makeExecutable(executable, script, node) {
+export async function makeExecutable(executable, script, node) {
   const work = mkdtempSync(path.join(tmpdir(), 'orvelle-package-'))
   const inWork = (name) => path.join(work, name)
   writeFileSync(inWork('start.cjs'), script)
   writeFileSync(inWork('config.json'), JSON.stringify({ main: inWork('start.cjs'), output: inWork('start.blob'), disableExperimentalSEAWarning: true }))
   run(process.execPath, ['--experimental-sea-config', inWork('config.json')])
   copyFileSync(node, executable)
+  if (executable.endsWith('.exe')) await introduceToWindows(executable)
   const isMac = process.platform === 'darwin'
   // The change makes the signature invalid, and a Mac starts only signed programs. So it is removed here and made anew below.
   if (isMac) run('codesign', ['--remove-signature', executable])
@@ -42,6 +30,5 @@ export function makeExecutable(executable, script, node) {
   const macArguments = isMac ? ['--macho-segment-name', 'NODE_SEA'] : []
   run(process.execPath, [postject, executable, 'NODE_SEA_BLOB', inWork('start.blob'), '--sentinel-fuse', FUSE, ...macArguments])
   if (isMac) run('codesign', ['--sign', '-', executable])
-  if (executable.endsWith('.exe')) openNoConsole(executable)
   rmSync(work, { recursive: true })
 }

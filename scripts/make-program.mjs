@@ -1,7 +1,8 @@
 /** Puts the built program and Node together to a folder that needs neither npm nor an installed Node. */
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { makeExecutable } from './make-executable.mjs'
+import { makeMacApp } from './make-mac-app.mjs'
 import { out, root } from './prepare.mjs'
 
 /** The licences of all packages that the program contains. They demand to be passed on with it. */
@@ -21,10 +22,11 @@ function collectLicences() {
 }
 
 /** Answers the path of the executable. `node` is the program file of the Node that goes into it, and says for which system it is. */
-export function makeProgram(folder, node = process.execPath) {
+export async function makeProgram(folder, node = process.execPath) {
   const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'))
+  const home = process.platform === 'darwin' ? makeMacApp(folder, version) : folder
   // An update adds the folder of its version, and then replaces the executable, which knows its own.
-  const versionFolder = path.join(folder, 'versions', version)
+  const versionFolder = path.join(home, 'versions', version)
   mkdirSync(versionFolder, { recursive: true })
   for (const part of ['host', 'pages']) {
     const isNeeded = (file) => !file.endsWith('.map') && path.basename(file) !== '.sources'
@@ -33,8 +35,11 @@ export function makeProgram(folder, node = process.execPath) {
   // Without this file Node would take the scripts in the folder for CommonJS.
   writeFileSync(path.join(versionFolder, 'host/package.json'), '{ "type": "module" }\n')
   writeFileSync(path.join(versionFolder, 'licences.txt'), collectLicences())
-  const executable = path.join(folder, `orvelle${path.extname(node)}`)
+  const name = `orvelle${path.extname(node)}`
   const start = readFileSync(path.join(root, 'scripts/packaged-start.cjs'), 'utf8')
-  makeExecutable(executable, start.replace('PROGRAM_VERSION', JSON.stringify(version)), node)
+  // macOS would sign an executable together with the application around it, which an update changes. So it comes there only afterwards.
+  await makeExecutable(path.join(folder, name), start.replace('PROGRAM_VERSION', JSON.stringify(version)), node)
+  const executable = path.join(home, name)
+  renameSync(path.join(folder, name), executable)
   return executable
 }

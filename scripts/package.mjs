@@ -17,9 +17,10 @@ if (signingKey && !existsSync(signingKey)) giveUp('ORVELLE_SIGNING_KEY names no 
 
 await prepareProgram()
 for (const made of [folder, update]) rmSync(made, { recursive: true, force: true })
-console.log(`The program is ready: ${makeProgram(folder)}`)
+const program = await makeProgram(folder)
+console.log(`The program is ready: ${program}`)
 if (signingKey) {
   const { publishRelease } = await import(pathToFileURL(path.join(out, 'host/publish-release.js')).href)
-  await publishRelease(folder, update, signingKey).catch((error) => giveUp(`The update could not be signed: ${error.message}`))
+  await publishRelease(path.dirname(program), update, signingKey).catch((error) => giveUp(`The update could not be signed: ${error.message}`))
   console.log(`The signed update is ready: ${update}`)
 }

@@ -1,4 +1,5 @@
 /** What the executable of a packaged program does: it runs the host of its own version. */
+const { spawn } = require('node:child_process')
 const path = require('node:path')
 const { pathToFileURL } = require('node:url')
 
@@ -9,6 +10,13 @@ const folder = path.dirname(process.execPath)
 const isWaiting = path.basename(folder) === version && path.basename(path.dirname(folder)) === 'versions'
 const script = isWaiting ? path.join(folder, 'host/put-in-place.js') : path.join(folder, 'versions', version, 'host/index.js')
 
-// The system puts here what the user typed to start the program.
-process.argv[1] = process.execPath
-void import(pathToFileURL(script).href)
+if (process.env.ORVELLE_FROM_FINDER) {
+  // Finder does not start a program again that it has started before and that still runs. So this one ends, and leaves the work to
+  // a process that Finder does not know.
+  const { ORVELLE_FROM_FINDER: _, ...env } = process.env
+  spawn(process.execPath, process.argv.slice(2), { env, detached: true, stdio: 'ignore' }).unref()
+} else {
+  // The system puts here what the user typed to start the program.
+  process.argv[1] = process.execPath
+  void import(pathToFileURL(script).href)
+}

@@ -12,5 +12,5 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
 }
 
 await prepareProgram()
-process.env.ORVELLE_BROWSER = await prepareBrowser()
+await prepareBrowser()
 await import('../out/host/index.js')

@@ -57,9 +57,9 @@ if (!existsSync(node)) {
 }
 console.log('Packing the program for Windows …')
 const standIn = inFolder('browser.exe')
-if (!existsSync(standIn)) makeExecutable(standIn, readFileSync(path.join(root, 'scripts/windows-browser.cjs'), 'utf8'), node)
+if (!existsSync(standIn)) await makeExecutable(standIn, readFileSync(path.join(root, 'scripts/windows-browser.cjs'), 'utf8'), node)
 rmSync(inFolder('orvelle'), { recursive: true, force: true })
-const program = makeProgram(inFolder('orvelle'), node)
+const program = await makeProgram(inFolder('orvelle'), node)
 
 const secret = randomUUID()
 const server = createServer((connection) => serveBrowser(connection, browser, secret))

@@ -1,16 +1,85 @@
-/** The browser finds the pages of the program, also where an administrator prescribes another proxy. */
-import { mkdtemp, rm } from 'node:fs/promises'
+/** The window comes up on every computer, or the user learns what keeps it away. */
+import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { expect, test } from 'vitest'
-import { startBrowser } from '../main/platform/browser/browser-process.ts'
-import { findBrowser } from '../main/platform/browser/find-browser.ts'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { findBrowser, findBrowsers } from '../main/platform/browser/find-browser.ts'
+import { startBrowser } from '../main/platform/browser/start-browser.ts'
+import { OTHER_COMPUTERS, type OtherComputer } from './other-computers.ts'
+import { connectTo, eventually, spawnProgram, startProgram } from './start-program.ts'
+
+/** A busy machine takes this many times as long. */
+const BUSY = 6
+
+let folder: string
+beforeEach(async () => void (folder = await mkdtemp(path.join(tmpdir(), 'orvelle-browser-'))))
+afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }))
+
+async function writeScript(name: string, lines: string): Promise<string> {
+  const file = path.join(folder, name)
+  await writeFile(file, `#!/bin/bash\n${lines}\n`, { mode: 0o755 })
+  return file
+}
+
+const POLICIES = '/etc/chromium'
+const MOUNTING = ['--map-root-user', '--mount']
+
+/** The program can see other policies than the rest of the computer does, where the system lets it have mounts of its own. */
+const canPrescribe = (() => {
+  try {
+    execFileSync('unshare', [...MOUNTING, 'mount', '--bind', tmpdir(), POLICIES], { stdio: 'ignore' })
+    return findBrowser()?.endsWith('/chromium') === true
+  } catch {
+    return false
+  }
+})()
+
+/** Answers a program that starts Orvelle under these policies. */
+async function prescribe(policies: Readonly<Record<string, unknown>>): Promise<string> {
+  const managed = path.join(folder, 'chromium/policies/managed')
+  await mkdir(managed, { recursive: true })
+  await writeFile(path.join(managed, 'test.json'), JSON.stringify(policies))
+  const start = `mount --bind '${folder}/chromium' ${POLICIES} && exec "$0" "$@"`
+  return writeScript('start', `exec unshare ${MOUNTING.join(' ')} sh -c ${JSON.stringify(start).replaceAll('$', '\\$')} '${process.execPath}' '${path.resolve(import.meta.dirname, '../scripts/start.mjs')}' "$@"`)
+}
+
+const canBeTried = ({ policies }: OtherComputer) => !policies || canPrescribe
+
+test.runIf(process.platform === 'linux').each(OTHER_COMPUTERS.filter(canBeTried))('$name', async (computer) => {
+  const userData = path.join(folder, computer.dataFolder ?? 'data')
+  const profile = path.join(userData, 'browser')
+  await mkdir(profile, { recursive: true })
+  await computer.damage?.(profile)
+  const browser = computer.browser && (await writeScript('browser', computer.browser))
+  const started = Date.now()
+  const { child, ended, output } = spawnProgram({
+    userData,
+    path: computer.opens,
+    ...(computer.policies && { program: await prescribe(computer.policies) }),
+    env: { ORVELLE_TEST: process.env.ORVELLE_TEST ?? 'headless', TMPDIR: folder, ...computer.env, ...(browser && { ORVELLE_BROWSER: browser, BROWSER: findBrowser()! }) },
+  })
+  try {
+    if (computer.says) {
+      await eventually(`the words "${computer.says}"`, () => output().includes(computer.says!))
+    } else {
+      const [context] = (await connectTo(userData)).contexts()
+      const page = await eventually('the window', () => context!.pages().find((each) => each.url().endsWith('/index.html')))
+      await page.getByText(computer.shows!).first().waitFor({ timeout: 30_000 })
+    }
+    expect(Date.now() - started).toBeLessThan(BUSY * computer.seconds * 1000)
+  } finally {
+    child.kill()
+    await ended
+  }
+})
 
 test.each([
   ['reaches the host without a proxy where ours is overruled', (url: string) => url.startsWith('/'), undefined],
-  ['says so when the pages cannot be had at all', () => false, 'a policy of this computer'],
+  ['says so when the pages cannot be had at all', () => false, 'A policy of this computer may forbid it'],
 ])('%s', async (_name, isLetThrough, refusal) => {
   process.env.ORVELLE_TEST = 'headless'
   let ask: () => void
@@ -21,16 +90,16 @@ test.each([
     response.end('<p>')
   })
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
-  const profile = await mkdtemp(path.join(tmpdir(), 'orvelle-browser-'))
+  const { port } = host.address() as AddressInfo
   try {
-    const started = startBrowser(findBrowser()!, profile, { port: (host.address() as AddressInfo).port, asked })
+    const expectBrowser = () => ({ asked, sendOn: async () => true })
+    const started = startBrowser(findBrowsers(), folder, { port, cookie: { name: 'test', value: '' }, expectBrowser })
     if (refusal) return await expect(started).rejects.toThrow(refusal)
     const browser = await started
     // Past the proxy the host cannot refuse what else the browser wants to reach, so the browser itself must reach nothing.
     const { targetInfos } = await browser.devTools.send('Target.getTargets')
     const { targetId } = targetInfos.find(({ type }) => type === 'page')!
     const { sessionId } = await browser.devTools.send('Target.attachToTarget', { targetId, flatten: true })
-    const { port } = host.address() as AddressInfo
     const expression = `fetch('http://127.0.0.1:${port}', { mode: 'no-cors' }).then(() => 'reached', () => 'refused')`
     const { result } = await browser.devTools.send('Runtime.evaluate', { expression, awaitPromise: true }, sessionId)
     expect(result.value).toBe('refused')
@@ -39,6 +108,27 @@ test.each([
   } finally {
     host.close()
     host.closeAllConnections()
-    await rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
+})
+
+test('takes the next browser where the first may not be used, and begins with it from then on', async () => {
+  const tries = path.join(folder, 'tries')
+  await writeScript('google-chrome', `echo x >> '${tries}'; echo 'DevTools remote debugging is disallowed by the system admin.' >&2; exec sleep 60`)
+  const installed = findBrowser()!
+  await writeScript('chromium', `exec '${installed}' "$@"`)
+  for (let count = 0; count < 2; count++) {
+    const { page, close } = await startProgram({ userData: path.join(folder, 'data'), env: { ORVELLE_BROWSER: '', PATH: `${folder}:${process.env.PATH}` } })
+    await page.getByText('Open folder').first().waitFor()
+    await close()
+  }
+  expect(await readFile(tries, 'utf8')).toBe('x\n')
+})
+
+test('a host that is ended while it starts takes the browser along', async () => {
+  const idFile = path.join(folder, 'id')
+  const { child, ended } = spawnProgram({ userData: path.join(folder, 'data'), env: { ORVELLE_BROWSER: await writeScript('waits', `echo $$ > '${idFile}'; exec sleep 60`) } })
+  const id = await eventually('the browser', async () => Number(await readFile(idFile, 'utf8').catch(() => '')))
+  child.kill()
+  await ended
+  await eventually('the browser to end', () => !existsSync(`/proc/${id}`))
 })

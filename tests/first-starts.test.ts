@@ -78,17 +78,16 @@ test('asks for acceptance once, and for a rating at the third close, seldom, and
   await sixth.ended
 }, 120_000)
 
-test('keeps a setting even if everything stops a few seconds later', async () => {
+test('keeps a setting even if everything stops a second later and the browser loses all that it has stored', async () => {
   const program = await start(false)
   const { page, browser } = program
-  // By now the browser has written what the start has stored. A change before that would be written along with it, and so sooner.
-  await page.waitForTimeout(6000)
   await page.getByRole('button', { name: 'Türkçe' }).click()
   const session = await browser.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  await page.waitForTimeout(3000)
+  await page.waitForTimeout(1000)
   for (const id of [...processInfo.map((info) => info.id), program.processId]) process.kill(id, 'SIGKILL')
   await program.ended
+  await rm(path.join(userData, 'browser'), { recursive: true, maxRetries: 20, retryDelay: 100 })
 
   const next = await startProgram({ userData, isFirstStart: true })
   await next.page.getByRole('button', { name: 'English' }).click()

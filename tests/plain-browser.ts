@@ -7,9 +7,9 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { WebSocketServer } from 'ws'
-import { startBrowser } from '../main/platform/browser/browser-process.ts'
-import { findBrowser } from '../main/platform/browser/find-browser.ts'
-import { PAGE_ORIGIN, pageAddress, pageFile } from '../main/platform/browser/page-address.ts'
+import { findBrowsers } from '../main/platform/browser/find-browser.ts'
+import { FIRST_ADDRESS, PAGE_ORIGIN, pageAddress, pageFile } from '../main/platform/browser/page-address.ts'
+import { startBrowser } from '../main/platform/browser/start-browser.ts'
 import { connectTo, eventually } from './start-program.ts'
 
 const TYPES: Readonly<Record<string, string>> = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm' }
@@ -32,12 +32,13 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
   let ask: () => void
   const asked = new Promise<void>((resolve) => (ask = resolve))
-  // The browser uses this server as its proxy, and first asks for the address of the program's own page.
+  // The browser uses this server as its proxy, and first asks for the address that leads to the program's own page.
   const server = createServer((request, response) => {
     const address = new URL(request.url ?? '', PAGE_ORIGIN)
-    if (address.href === pageAddress('')) {
+    if (address.href === FIRST_ADDRESS) {
       ask()
-      if (!pagesFolder) return response.setHeader('content-type', 'text/html').end('<!doctype html><p>Plain')
+      if (pagesFolder) return response.writeHead(302, { Location: pageAddress('') }).end()
+      return response.setHeader('content-type', 'text/html').end('<!doctype html><p>Plain')
     }
     const file = address.pathname === '/file' ? decodeURIComponent(address.search.slice(1)) : pageFile(address.href, pagesFolder ?? '')
     if (!file) return response.writeHead(404).end()
@@ -57,7 +58,11 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   process.env.ORVELLE_TEST ??= 'headless'
   const userData = await mkdtemp(path.join(tmpdir(), 'orvelle-plain-browser-'))
   const startedAt = Date.now()
-  const browser = await startBrowser(findBrowser()!, path.join(userData, 'browser'), { port: (server.address() as AddressInfo).port, asked })
+  const browser = await startBrowser(findBrowsers(), userData, {
+    port: (server.address() as AddressInfo).port,
+    cookie: { name: 'plain', value: '' },
+    expectBrowser: () => ({ asked, sendOn: async () => true }),
+  })
   const [context] = (await connectTo(userData)).contexts()
   const page = await eventually('the plain page', () => context!.pages()[0])
   return {

@@ -6,6 +6,7 @@ import type { BrowserProcess } from './browser/browser-process.ts'
 import type { DevTools } from './browser/devtools-pipe.ts'
 import { PAGE_ORIGIN } from './browser/page-address.ts'
 import { showDialog } from './dialogs.ts'
+import { keepSettings } from './kept-settings.ts'
 import { watchWindows } from './pages/chromium-windows.ts'
 import type { PageOrigin } from './pages/page-origin.ts'
 import { createProcessFinder } from './pages/page-process.ts'
@@ -16,6 +17,7 @@ import { readProcessMemory } from './system/process-memory.ts'
 import type { DialogRequest } from './system/system-dialogs.ts'
 
 export type DesktopStart = {
+  readonly userData: string
   readonly browser: Promise<BrowserProcess>
   readonly origin: PageOrigin
   /** Holds the scripts that the host runs in pages. */
@@ -31,16 +33,15 @@ async function listProcesses(devTools: DevTools): Promise<readonly BrowserProces
   return (await devTools.send('SystemInfo.getProcessInfo')).processInfo
 }
 
-async function prepareSession(devTools: DevTools, origin: PageOrigin): Promise<void> {
+async function prepareSession(devTools: DevTools): Promise<void> {
   await Promise.all([
-    devTools.send('Storage.setCookies', { cookies: [{ ...origin.cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }] }),
     // The pages' headers refuse everything else for which a browser asks the user; notifications cannot be refused there.
     devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN }),
     devTools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }),
   ])
 }
 
-export async function startDesktop({ browser, origin, programFolder }: DesktopStart, events: WindowEvents): Promise<Desktop> {
+export async function startDesktop({ userData, browser, origin, programFolder }: DesktopStart, events: WindowEvents): Promise<Desktop> {
   const gpuLost: (() => void)[] = []
   const allClosed: (() => void)[] = []
   const tellAllClosed = () => {
@@ -50,15 +51,16 @@ export async function startDesktop({ browser, origin, programFolder }: DesktopSt
   const readScript = (name: string) => readFile(path.join(programFolder, name), 'utf8')
   const [connectScript, promptScript] = await Promise.all([readScript('page-connect.js'), readScript('page-prompt.js')])
   const { devTools, ended, kill } = await browser
-  const openOrigin = () =>
+  const openHost = () =>
     origin.open((secret, socket) => {
       const window = windows.all().find((candidate) => candidate.secret === secret)
       window?.connect(socket)
       return window !== undefined
     })
   const findProcess = createProcessFinder(devTools)
-  const windows = watchWindows({ devTools, events, connectScript, promptScript, findProcess }, openOrigin, tellAllClosed)
-  await prepareSession(devTools, origin)
+  const settings = await keepSettings(devTools, userData)
+  const windows = watchWindows({ devTools, events, connectScript, promptScript, findProcess }, { prepareFirst: settings.putInto, openHost, lastClosed: tellAllClosed })
+  await prepareSession(devTools)
 
   let gpuProcess: number | undefined
   /** The browser replaces a lost graphics process without reporting it; only its process id changes. */
@@ -113,6 +115,7 @@ export async function startDesktop({ browser, origin, programFolder }: DesktopSt
       const timer = setTimeout(kill, QUIT_LIMIT_MS)
       const code = await ended
       clearTimeout(timer)
+      await settings.saved()
       return code === 0
     },
   }

@@ -26,11 +26,10 @@ const open = new Map<PromptingPage | undefined, AbortController>()
 
 /**
  * A window has one dialog at a time: the new one cancels the one before, which may lie hidden behind the window, where the user
- * would not find it.
+ * would not find it. The caller can cancel a dialog by its `ending`.
  */
-export async function showDialog(page: PromptingPage | undefined, request: DialogRequest): Promise<DialogAnswer> {
+export async function showDialog(page: PromptingPage | undefined, request: DialogRequest, ending = new AbortController()): Promise<DialogAnswer> {
   open.get(page)?.abort()
-  const ending = new AbortController()
   open.set(page, ending)
   try {
     if (testAnswers) return await awaitTestAnswer(testAnswers, request, ending.signal)

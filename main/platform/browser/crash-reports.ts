@@ -6,7 +6,10 @@ import { mkdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 
-const reportsFolder = (profileFolder: string) => path.join(profileFolder, 'crashes')
+/** The name of that folder. */
+export const REPORTS = 'crashes'
+
+const reportsFolder = (profileFolder: string) => path.join(profileFolder, REPORTS)
 
 export async function discardCrashReports(profileFolder: string): Promise<void> {
   await rm(reportsFolder(profileFolder), { recursive: true, force: true, maxRetries: 5 }).catch((error: NodeJS.ErrnoException) => {

@@ -1,23 +1,28 @@
-/** The browser that shows the program's windows: the one that the user names, else an installed one. */
+/** The browsers that can show the program's windows: the one that the user names, else those that are installed, the best first. */
 import { accessSync, constants } from 'node:fs'
 import path from 'node:path'
 
-const LINUX_NAMES = ['google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge', 'chromium', 'chromium-browser']
-const MAC_APPS = ['Google Chrome', 'Microsoft Edge', 'Chromium']
-const WINDOWS_PROGRAMS = ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe', 'Chromium/Application/chrome.exe']
+export type InstalledBrowser = { readonly name: string; readonly program: string }
 
-function candidates(): string[] {
+/** On macOS a browser's program file is named after the browser. */
+const BROWSERS = [
+  { name: 'Google Chrome', linux: ['google-chrome-stable', 'google-chrome'], windows: 'Google/Chrome/Application/chrome.exe' },
+  { name: 'Microsoft Edge', linux: ['microsoft-edge-stable', 'microsoft-edge'], windows: 'Microsoft/Edge/Application/msedge.exe' },
+  { name: 'Chromium', linux: ['chromium', 'chromium-browser'], windows: 'Chromium/Application/chrome.exe' },
+] as const
+
+function programsOf({ name, linux, windows }: (typeof BROWSERS)[number]): string[] {
   const { env } = process
   if (process.platform === 'win32') {
     const folders = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter((folder) => folder !== undefined)
-    return WINDOWS_PROGRAMS.flatMap((program) => folders.map((folder) => path.join(folder, program)))
+    return folders.map((folder) => path.join(folder, windows))
   }
   if (process.platform === 'darwin') {
     const folders = ['/Applications', path.join(env.HOME ?? '', 'Applications')]
-    return MAC_APPS.flatMap((app) => folders.map((folder) => path.join(folder, `${app}.app/Contents/MacOS/${app}`)))
+    return folders.map((folder) => path.join(folder, `${name}.app/Contents/MacOS/${name}`))
   }
   const folders = (env.PATH ?? '').split(path.delimiter).filter(path.isAbsolute)
-  return LINUX_NAMES.flatMap((name) => folders.map((folder) => path.join(folder, name)))
+  return linux.flatMap((program) => folders.map((folder) => path.join(folder, program)))
 }
 
 function isProgram(file: string): boolean {
@@ -29,6 +34,13 @@ function isProgram(file: string): boolean {
   }
 }
 
-export function findBrowser(): string | undefined {
-  return process.env.ORVELLE_BROWSER || candidates().find(isProgram)
+export function findBrowsers(): InstalledBrowser[] {
+  const named = process.env.ORVELLE_BROWSER
+  if (named) return [{ name: path.parse(named).name, program: named }]
+  return BROWSERS.flatMap((browser) => {
+    const program = programsOf(browser).find(isProgram)
+    return program ? [{ name: browser.name, program }] : []
+  })
 }
+
+export const findBrowser = (): string | undefined => findBrowsers()[0]?.program

@@ -5,6 +5,9 @@ export const PAGE_HOST = 'orvelle.localhost'
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`
 const INDEX_PATH = '/index.html'
 
+/** What the browser asks for first. The host sends it on from here to the application's page, once that may be shown. */
+export const FIRST_ADDRESS = `${PAGE_ORIGIN}/`
+
 /** The address of the application's page; the fragment says which kind of window it is in. */
 export function pageAddress(fragment: string): string {
   return `${PAGE_ORIGIN}${INDEX_PATH}${fragment && `#/${fragment}`}`

@@ -1,14 +1,13 @@
-/** Where the browser keeps the user's settings: with the program's other data, unless the browser may not write there. */
+/** The browser's folder: with the program's other data, unless the browser may not write there. */
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync } from 'node:fs'
-import { cp, mkdir, rm } from 'node:fs/promises'
-import { homedir } from 'node:os'
+import { existsSync, lstatSync, readdirSync, readlinkSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { homedir, hostname } from 'node:os'
 import path from 'node:path'
+import { REPORTS } from './crash-reports.ts'
 import { snapOf } from './snap.ts'
 
-const SETTINGS = path.join('Default', 'Local Storage')
-
-/** The folder that a snap may write to. Programs on different data have different settings. */
+/** The folder that a snap may write to. Programs on different data have different folders. */
 function folderInSnap(snap: string, userData: string): string {
   return path.join(homedir(), 'snap', snap, 'common', `orvelle-${createHash('sha256').update(userData).digest('hex').slice(0, 12)}`)
 }
@@ -21,10 +20,23 @@ function installedSnaps(): string[] {
   }
 }
 
+/** A running browser marks its folder with this link, which names the computer and the process, or on Windows with a file. */
+const LOCK = process.platform === 'win32' ? 'lockfile' : 'SingletonLock'
+
 /**
- * Answers the browser's folder. If the user had another browser before, whose folder is elsewhere, his settings come along. They
- * may name patients, so nothing is left behind.
+ * When the computer has got another name since a browser was killed, the next one asks whether the folder is in use elsewhere. The
+ * host has a lock of its own, so nobody need be asked.
  */
+async function removeForeignLock(folder: string): Promise<void> {
+  const lock = path.join(folder, LOCK)
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) await rm(lock, { force: true })
+  } catch {
+    // There is no such link.
+  }
+}
+
+/** Answers the browser's folder. Another browser's may name patients as well, so it goes when the user has changed his browser. */
 export async function prepareProfileFolder(program: string, userData: string): Promise<string> {
   const usual = path.join(userData, 'browser')
   const snap = snapOf(program)
@@ -32,13 +44,24 @@ export async function prepareProfileFolder(program: string, userData: string): P
   // No other user may read the folder.
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const others = [usual, ...installedSnaps().map((name) => folderInSnap(name, userData))].filter((other) => other !== folder && existsSync(other))
-  for (const other of others) {
-    const [from, to] = [other, folder].map((each) => path.join(each, SETTINGS))
-    if (existsSync(from!)) {
-      await rm(to!, { recursive: true, force: true })
-      await cp(from!, to!, { recursive: true })
-    }
-    await rm(other, { recursive: true, force: true, maxRetries: 5 })
-  }
+  for (const other of others) await rm(other, { recursive: true, force: true, maxRetries: 5 })
+  await removeForeignLock(folder)
   return folder
+}
+
+function changedAt(file: string): number | undefined {
+  try {
+    return lstatSync(file).mtimeMs
+  } catch {
+    // The file has just gone, or Windows keeps it to the browser.
+    return undefined
+  }
+}
+
+/** Call before a browser starts. The answer tells whether it uses the folder, and not another one that a policy prescribes. */
+export function watchFolderUse(folder: string): () => boolean {
+  const names = () => readdirSync(folder).filter((name) => name !== REPORTS)
+  const look = () => names().map((name) => `${name} ${changedAt(path.join(folder, name))}`).join()
+  const before = look()
+  return () => names().includes(LOCK) || look() !== before
 }

@@ -1,7 +1,7 @@
 /** Ubuntu's browser may only write to a folder of its own, and gets no sockets. */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -35,25 +35,17 @@ runsOnLinux('knows a snap by its path, by a link to it and by the script that ru
   expect([writeScript('exec /opt/chrome "$@"'), process.execPath, '/none'].map(snapOf)).toEqual([undefined, undefined, undefined])
 })
 
-runsOnLinux('takes the settings along to another browser and back, and leaves none behind', async () => {
+runsOnLinux('gives each browser a folder that it may write to, and leaves none behind that may name patients', async () => {
   const userData = path.join(home, '.data')
-  const settings = (folder: string) => path.join(folder, 'Default/Local Storage/leveldb')
-  const write = (folder: string, name: string) => {
-    mkdirSync(settings(folder), { recursive: true })
-    writeFileSync(path.join(settings(folder), name), '')
-  }
   const usual = await prepareProfileFolder('/usr/bin/chrome', userData)
-  write(usual, 'first')
   const inSnap = await prepareProfileFolder('/snap/bin/chromium', userData)
   expect(path.relative(home, inSnap)).toMatch(/^snap\/chromium\/common\/\w/)
-  expect(readdirSync(settings(inSnap))).toEqual(['first'])
   expect(existsSync(usual)).toBe(false)
-  write(inSnap, 'second')
   expect(await prepareProfileFolder('/usr/bin/chrome', userData)).toBe(usual)
-  expect(readdirSync(settings(usual))).toEqual(['first', 'second'])
   expect(existsSync(inSnap)).toBe(false)
-  // Programs on other data have settings of their own.
-  expect(readdirSync(await prepareProfileFolder('/snap/bin/chromium', path.join(home, 'other')))).toEqual([])
+  // Programs on other data have folders of their own.
+  expect(await prepareProfileFolder('/snap/bin/chromium', path.join(home, 'other'))).not.toBe(inSnap)
+  expect(existsSync(usual)).toBe(true)
 })
 
 runsOnLinux('hands a snap real pipes, which end with it', async () => {

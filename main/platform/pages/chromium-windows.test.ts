@@ -38,7 +38,7 @@ function startWindows() {
   } as unknown as DevTools
   const events = { closed: () => {}, crashed: () => {}, mayClose: () => false } as unknown as WindowEvents
   const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined }
-  return watchWindows(tools, openHost, lastClosed)
+  return watchWindows(tools, { prepareFirst: () => {}, openHost, lastClosed })
 }
 const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInfo: { targetId: 't' }, waitingForDebugger: false })
 

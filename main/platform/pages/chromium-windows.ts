@@ -1,5 +1,6 @@
 /** The windows of the program, from the one with which the browser starts to the last. */
 import type { DesktopWindow, WindowOptions } from '../../core/desktop.ts'
+import { withinTime } from '../../core/time-limit.ts'
 import { createWorkQueue } from '../../core/work-queue.ts'
 import { pageAddress } from '../browser/page-address.ts'
 import { adoptWindow, PAGE_EVENTS, type ChromiumWindow, type WindowTools } from './chromium-window.ts'
@@ -15,7 +16,23 @@ type ChromiumWindows = {
   detachAll(): void
 }
 
-export function watchWindows(tools: WindowTools, openHost: () => void, lastClosed: () => void): ChromiumWindows {
+/** How long the first page may take to answer before it has loaded. Browsers up to version 131 may answer only afterwards. */
+const FIRST_ANSWER_MS = 1000
+
+/** A page that answers only when it has loaded has got the scripts too late that connect it to the host. */
+async function reloadUnconnected({ page, reload }: ChromiumWindow): Promise<void> {
+  if ((await page.evaluate('typeof vexa')) === 'undefined') reload()
+}
+
+type WindowSteps = {
+  /** Gives the first window what its page needs before it loads. */
+  prepareFirst(window: ChromiumWindow): void
+  /** Lets the first page load. */
+  openHost(): void
+  lastClosed(): void
+}
+
+export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastClosed }: WindowSteps): ChromiumWindows {
   const { devTools, events } = tools
   const windows = new Map<string, ChromiumWindow>()
   const opener = createWindowOpener(devTools, (sessionId, address) => {
@@ -45,14 +62,17 @@ export function watchWindows(tools: WindowTools, openHost: () => void, lastClose
   /** Adopts the window with which the browser started. The host has kept its page waiting until now. */
   async function openFirst(options: WindowOptions): Promise<ChromiumWindow> {
     const window = first && adopt(first, options)
-    // The browser takes commands in order: once this one is answered, the page will get the script that connects it.
-    const isThere = await window?.page.evaluate('').then(() => true, () => false)
-    if (!window || !isThere) {
+    if (window) prepareFirst(window)
+    // The browser takes commands in order: once this one is answered, the page will get the scripts that it needs.
+    const answer = window?.page.evaluate('').then(() => 'there' as const, () => 'gone' as const)
+    const state = answer && (await withinTime(FIRST_ANSWER_MS, answer, 'silent'))
+    if (!window || state === 'gone') {
       // The user has closed the window already. That ends the program, so the promise need never settle.
       lastClosed()
       return new Promise(() => {})
     }
     openHost()
+    if (state === 'silent') void answer!.then(() => reloadUnconnected(window)).catch(() => {})
     return window
   }
 

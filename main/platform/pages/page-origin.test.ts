@@ -41,15 +41,35 @@ it.each([
   expect(complain).not.toHaveBeenCalled()
 })
 
-it('keeps the browser waiting for its first page until the host is open', async () => {
+const COOKIE = () => `Cookie: ${origin.cookie.name}=${origin.cookie.value}\r\n`
+
+/** Asks as the browser does that has just started. Answers what comes back. */
+async function ask(target: string, headers = ''): Promise<string> {
   const browser = connect(origin.port, '127.0.0.1')
-  const answered = once(browser, 'data')
-  browser.write('GET /index.html HTTP/1.1\r\nHost: orvelle.localhost\r\n\r\n')
-  await origin.asked
-  expect(await Promise.race([answered, delay(50, 'nothing')])).toBe('nothing')
-  origin.open(() => true)
-  expect(String(await answered)).toContain('404 Not Found')
+  browser.write(`GET ${target} HTTP/1.1\r\nHost: orvelle.localhost\r\n${headers}\r\n`)
+  const [answer] = await once(browser, 'data')
   browser.destroy()
+  return String(answer)
+}
+
+it('sends the browser on once it can have the cookie, and knows whether it carries it', async () => {
+  for (const hasCookie of [false, true]) {
+    const { asked, sendOn } = origin.expectBrowser()
+    const answered = ask('/')
+    await asked
+    expect(await Promise.race([answered, delay(50, 'nothing')])).toBe('nothing')
+    const arrived = sendOn()
+    expect(await answered).toContain('Location: http://orvelle.localhost/index.html')
+    const page = ask('/index.html', hasCookie ? COOKIE() : '')
+    expect(await arrived).toBe(hasCookie)
+    if (!hasCookie) expect(await page).toContain('403 Forbidden')
+    else {
+      // The page waits until the host is open.
+      expect(await Promise.race([page, delay(50, 'nothing')])).toBe('nothing')
+      origin.open(() => true)
+      expect(await page).toContain('404 Not Found')
+    }
+  }
 })
 
 it('leaves room for the host’s files, and hears the browser, however many others hold connections', async () => {
@@ -59,7 +79,7 @@ it('leaves room for the host’s files, and hears the browser, however many othe
     await vi.waitFor(() => expect(open).toBeLessThan(300), 5000)
     const browser = connect(origin.port, '127.0.0.1')
     sockets.push(browser)
-    browser.write(`GET /none HTTP/1.1\r\nHost: orvelle.localhost\r\nCookie: ${origin.cookie.name}=${origin.cookie.value}\r\n\r\n`)
+    browser.write(`GET /none HTTP/1.1\r\nHost: orvelle.localhost\r\n${COOKIE()}\r\n`)
     const [answer] = await once(browser, 'data')
     expect(String(answer)).toContain('404 Not Found')
   } finally {

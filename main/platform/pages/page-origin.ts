@@ -11,8 +11,10 @@ import path from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { startFailure } from '../../core/start-failure.ts'
-import { isApplicationPage, PAGE_HOST, PAGE_ORIGIN, pageFile } from '../browser/page-address.ts'
+import type { PageSource } from '../browser/first-page.ts'
+import { FIRST_ADDRESS, isApplicationPage, PAGE_HOST, PAGE_ORIGIN, pageAddress, pageFile } from '../browser/page-address.ts'
 import { connectToRelay, isRelay, RELAY_ORIGIN } from './analytics-relay.ts'
+import { createReception } from './reception.ts'
 
 /** The largest message of a page: a whole exported file. */
 const MAX_MESSAGE_BYTES = 2 ** 31 - 1
@@ -42,12 +44,8 @@ const DENIED = [
 /** Takes the connection of the page that knows the secret; false refuses it. */
 type ConnectPage = (secret: string, socket: WebSocket) => boolean
 
-export type PageOrigin = {
-  readonly port: number
-  /** The cookie that the browser must carry; it is never on a command line or in an address. */
-  readonly cookie: { readonly name: string; readonly value: string }
-  /** Settles when the browser asks for its first page, which waits until the host is open. */
-  readonly asked: Promise<void>
+export type PageOrigin = PageSource & {
+  /** Lets pages load, which have waited until now. */
   open(connect: ConnectPage): void
   close(): void
 }
@@ -125,12 +123,10 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
 
   const strangers = limitStrangers()
 
-  let ask: () => void
+  const reception = createReception()
   let letIn: () => void
-  const asked = new Promise<void>((resolve) => (ask = resolve))
   const opened = new Promise<void>((resolve) => (letIn = resolve))
   let connectPage: ConnectPage = () => false
-  let isConnected = false
 
   const isOurBrowser = ({ socket, headers: { host, origin, cookie: sent = '' } }: IncomingMessage) => {
     if (!sent.split('; ').includes(`${cookie.name}=${cookie.value}`)) return false
@@ -145,13 +141,14 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
   async function servePage(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // The browser takes the host for its proxy, and a proxy is asked with the full address.
     const address = request.url?.startsWith('/') ? PAGE_ORIGIN + request.url : (request.url ?? '')
-    // The browser asks for its first page before it can have the cookie. Another program may get that page then, which holds
-    // no secret.
-    if (!isConnected && isApplicationPage(address) && request.headers.host === PAGE_HOST) {
-      ask()
-    } else if (!isOurBrowser(request)) {
-      return refuse(response, 403, 'Forbidden')
+    // The browser comes here before it can have the cookie. Another program is sent on as well, and then refused.
+    if (address === FIRST_ADDRESS && request.headers.host === PAGE_HOST) {
+      await reception.asked()
+      return void response.writeHead(302, { Location: pageAddress(''), 'Content-Length': 0 }).end()
     }
+    const isOurs = isOurBrowser(request)
+    if (isApplicationPage(address)) reception.arrived(isOurs)
+    if (!isOurs) return refuse(response, 403, 'Forbidden')
     const file = pageFile(address, pagesFolder)
     const content = file && (await readFile(file).catch(() => undefined))
     // The file has been read before this wait, so that the first page is sent as soon as the host is open.
@@ -174,8 +171,7 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
     // Browsers always name the origin of a WebSocket.
     if (!secret || !request.headers.origin || !isOurBrowser(request)) return hangUp(socket)
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
-      if (connectPage(secret, webSocket)) isConnected = true
-      else webSocket.close()
+      if (!connectPage(secret, webSocket)) webSocket.close()
     })
   })
 
@@ -203,7 +199,7 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
   return {
     port,
     cookie,
-    asked,
+    expectBrowser: reception.expectBrowser,
     open(connect) {
       connectPage = connect
       letIn()

@@ -26,6 +26,14 @@ it('hands over what later starts want to open, and forgets what one that was kil
   expect(await readdir(requests)).toEqual([])
 })
 
+it('lets the next start run by itself while it still tells why it has failed', async () => {
+  const opened = vi.fn()
+  const failed = await claimInstance(userData, { path: null }, opened)
+  await failed!.leave()
+  expect(await claimInstance(userData, { path: '/again' }, () => {})).toBeDefined()
+  expect(opened).not.toHaveBeenCalled()
+})
+
 /** Every user of the machine can listen on such a name and knows where others keep their data. */
 it.runIf(process.platform === 'linux')('cannot be kept out by whoever knows where the data lies', async () => {
   const digest = (file: string) => createHash('sha256').update(file).digest('hex')

@@ -22,6 +22,8 @@ type OpenRequest = { readonly path: string | null }
 export type Instance = {
   /** Takes no more requests: later starts wait until this process has ended, and then run themselves. */
   retire(): void
+  /** Gives the place up: the next start runs at once, also while this process still tells the user why it has failed. */
+  leave(): Promise<void>
 }
 
 /** Removes all requests and answers those whose start still waits. The others were left by starts that were killed. */
@@ -71,11 +73,19 @@ export async function claimInstance(
   }
   try {
     for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await delay(RETRY_MS)) {
-      if (await lockAlone(path.join(userData, 'instance'))) {
+      const release = await lockAlone(path.join(userData, 'instance'))
+      if (release) {
         rmSync(own, { force: true })
         watchFolder(requests, openRequested)
         openRequested()
-        return { retire: () => void (isRetired = true) }
+        const retire = () => void (isRetired = true)
+        return {
+          retire,
+          leave() {
+            retire()
+            return release()
+          },
+        }
       }
       // Written only when another program runs, so that a full disk does not keep the first one from starting.
       if (!isLeft) await leaveRequest()

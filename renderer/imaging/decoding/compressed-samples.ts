@@ -27,7 +27,12 @@ export const findDecodersIn = (folder: string): void => void (partsFolder = fold
 async function decode(bytes: Uint8Array, syntax: string, shape: Shape): Promise<Decoded> {
   const frame = { ...shape, bitsStored: shape.bitsAllocated, pixelRepresentation: 0, planarConfiguration: 0, photometricInterpretation: '' }
   const options = { preScale: { enabled: false } }
-  return decodeImageFrame(frame as never, syntax, bytes as never, { wasmBasePath: partsFolder } as never, options as never, undefined as never)
+  try {
+    return await decodeImageFrame(frame as never, syntax, bytes as never, { wasmBasePath: partsFolder } as never, options as never, undefined as never)
+  } catch (error) {
+    // Most decoders are WebAssembly, which a policy can take away from the browser. The image itself is sound.
+    throw typeof WebAssembly === 'undefined' ? new UnreadableImageError('forbidden', error) : error
+  }
 }
 
 const RLE = '1.2.840.10008.1.2.5'

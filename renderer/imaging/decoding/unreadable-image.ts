@@ -3,9 +3,9 @@ export class UnreadableImageError extends Error {
   override name = 'UnreadableImageError'
   /**
    * 'unsupported': the image is sound but stored in a way that cannot be shown. 'tooLarge': it has more rows or columns than
-   * can be drawn. 'late': no decoder has answered in time.
+   * can be drawn. 'late': no decoder has answered in time. 'forbidden': the browser may not run the decoder.
    */
-  readonly reason: 'noPixels' | 'damaged' | 'unsupported' | 'tooLarge' | 'late'
+  readonly reason: 'noPixels' | 'damaged' | 'unsupported' | 'tooLarge' | 'late' | 'forbidden'
 
   constructor(reason: UnreadableImageError['reason'], cause: unknown) {
     super(cause instanceof Error ? cause.message : String(cause), { cause })

@@ -5,10 +5,11 @@ import { UnreadableImageError } from '../../imaging/index.ts'
 /** Keys of messages under "viewport.". Only the text for 'sourceChanged' stands elsewhere. */
 type LoadErrorKey =
   | 'sourceChanged' | 'failedLoad' | 'fileTooLarge' | 'frameCountExceeded' | 'pathNotAllowed' | 'noPixels' | 'damagedImage' | 'unsupportedImage' | 'imageTooLarge'
-  | 'lateImage'
+  | 'lateImage' | 'forbiddenImage'
 
 const KEY_OF_REASON = {
   noPixels: 'noPixels', damaged: 'damagedImage', unsupported: 'unsupportedImage', tooLarge: 'imageTooLarge', late: 'lateImage',
+  forbidden: 'forbiddenImage',
 } as const
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -13,6 +13,7 @@ export const viewport = {
   unsupportedImage: 'This image is stored in a way that cannot be shown here.',
   imageTooLarge: 'This image has too many rows or columns to be shown here.',
   lateImage: 'This image could not be decoded in time.',
+  forbiddenImage: 'This image is compressed, and a policy of this computer, "DefaultJavaScriptJitSetting", keeps the browser from unpacking it. An administrator can allow it for Orvelle alone, with "http://orvelle.localhost" in the policy "JavaScriptJitAllowedForSites". It also helps to install another browser: Chrome, Edge or Chromium.',
   tryAgain: 'Try again',
   noImages: 'No displayable images in this series',
   planeGroup: 'Image plane',

@@ -13,6 +13,7 @@ export const viewport = {
   unsupportedImage: 'Bu görüntü burada gösterilemeyen bir biçimde saklanmış.',
   imageTooLarge: 'Bu görüntü burada gösterilemeyecek kadar çok satır veya sütun içeriyor.',
   lateImage: 'Bu görüntü zamanında işlenemedi.',
+  forbiddenImage: 'Bu görüntü sıkıştırılmış ve bu bilgisayardaki "DefaultJavaScriptJitSetting" ilkesi tarayıcının onu açmasını engelliyor. Bir yönetici, "JavaScriptJitAllowedForSites" ilkesine "http://orvelle.localhost" ekleyerek yalnızca Orvelle için izin verebilir. Başka bir tarayıcı kurmak da işe yarar: Chrome, Edge veya Chromium.',
   tryAgain: 'Yeniden dene',
   noImages: 'Bu seride gösterilebilecek görüntü yok',
   planeGroup: 'Görüntü düzlemi',

@@ -1,0 +1,89 @@
+/** Leads a browser that has just started to the program's page, and finds out what keeps it from there. */
+import { setTimeout as delay } from 'node:timers/promises'
+import { withinTime } from '../../core/time-limit.ts'
+import { BrowserEnded, type DevTools } from './devtools-pipe.ts'
+import { PAGE_ORIGIN } from './page-address.ts'
+
+/** A browser that is to come to the host for its first page. */
+export type ExpectedBrowser = {
+  /** Settles when the browser has found the host, which keeps it waiting. */
+  readonly asked: Promise<void>
+  /** Sends the browser on to the page. Answers whether it comes there with the cookie. */
+  sendOn(): Promise<boolean>
+}
+
+export type PageSource = {
+  readonly port: number
+  /** The browser must carry it; it is never on a command line or in an address. */
+  readonly cookie: { readonly name: string; readonly value: string }
+  expectBrowser(): ExpectedBrowser
+}
+
+type Arrival =
+  /** Without a compiler, which images and lesions need, most compressed images cannot be shown. */
+  | { readonly page: 'reached'; readonly hasCompiler: boolean }
+  /** The browser does not find the host. */
+  | { readonly page: 'unreachable' }
+  | { readonly page: 'refused'; readonly reason: 'toolsForbidden' | 'signInForced' | 'cookiesForbidden' | 'addressForbidden' }
+
+const refused = (reason: Extract<Arrival, { page: 'refused' }>['reason']): Arrival => ({ page: 'refused', reason })
+
+/** How often the host checks what the browser shows, as long as it has not asked for the first page. */
+const CHECK_INTERVAL_MS = 200
+/** Browsers up to version 131 may answer for a page only when it has loaded, and the host has to let it load first. */
+const OLD_BROWSER_MS = 1000
+
+/** The browser shows a page of its own when a load fails. It names an error, except where an administrator has blocked the address. */
+const FAILURE = "location.protocol === 'chrome-error:' && typeof loadTimeDataRaw !== 'undefined' ? loadTimeDataRaw.errorCode : undefined"
+
+/** Answers undefined if the browser wants its user to choose a profile or to sign in first. */
+async function findPage({ send }: DevTools): Promise<string | undefined> {
+  for (;; await delay(10)) {
+    const { targetInfos } = await send('Target.getTargets')
+    const page = targetInfos.find(({ type }) => type === 'page')
+    if (page || targetInfos.some(({ url }) => url.includes('://profile-picker'))) return page?.targetId
+  }
+}
+
+/** The user has closed the window, or pages may not be debugged. */
+async function afterFailedAttach({ send }: DevTools, targetId: string): Promise<Arrival> {
+  const { targetInfos } = await send('Target.getTargets')
+  if (targetInfos.some((target) => target.targetId === targetId)) return refused('toolsForbidden')
+  // On macOS the browser does not end with its last window.
+  await send('Browser.close')
+  throw new BrowserEnded('The window has been closed')
+}
+
+export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'], { asked, sendOn }: ExpectedBrowser): Promise<Arrival> {
+  const { send } = devTools
+  const targetId = await findPage(devTools)
+  if (!targetId) return refused('signInForced')
+  const isAsked = asked.then(() => true)
+
+  async function letIn(sessionId: string): Promise<Arrival> {
+    const compiler = send('Runtime.evaluate', { expression: 'typeof WebAssembly' }, sessionId).then(({ result }) => result.value !== 'undefined')
+    const whenKnown = withinTime(OLD_BROWSER_MS, compiler.catch(() => true), true)
+    // Set for the page's own profile, which is not the browser's first one where private windows are prescribed.
+    await send('Network.setCookie', { ...cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }, sessionId)
+    return (await sendOn()) ? { page: 'reached', hasCompiler: await whenKnown } : refused('cookiesForbidden')
+  }
+
+  async function findFailure(sessionId: string): Promise<Arrival | undefined> {
+    const asking = send('Runtime.evaluate', { expression: FAILURE }, sessionId).then(({ result }) => result.value as string | undefined)
+    const failure = await Promise.race([asking, asked])
+    if (failure === undefined) return undefined
+    return failure === '' ? refused('addressForbidden') : { page: 'unreachable' }
+  }
+
+  for (;; await delay(10)) {
+    const attached = await send('Target.attachToTarget', { targetId, flatten: true }).catch(() => undefined)
+    if (!attached) return afterFailedAttach(devTools, targetId)
+    const { sessionId } = attached
+    const look = (await Promise.race([isAsked, delay(CHECK_INTERVAL_MS, false)])) ? letIn : findFailure
+    // Fails while the page changes from one document to the next.
+    const arrival = await look(sessionId).catch(({ message }: Error) => (message.includes("wasn't found") ? refused('toolsForbidden') : undefined))
+    // Not awaited, because the browser takes commands in order. Fails when the window has been closed meanwhile.
+    void send('Target.detachFromTarget', { sessionId }).catch(() => {})
+    if (arrival) return arrival
+  }
+}

@@ -1,0 +1,73 @@
+/**
+ * Computers on which the window once stayed away or empty: what is special about each, and what its user sees. `browser-start.test.ts`
+ * starts the program on them. With ORVELLE_TEST=window it does so in real windows, where one can also see what only a person notices.
+ */
+import { mkdir, symlink, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { hasSamples, sampleFolder } from './dicom/sample-files.ts'
+
+export type OtherComputer = {
+  readonly name: string
+  /** What an administrator has prescribed for the browser. */
+  readonly policies?: Readonly<Record<string, unknown>>
+  readonly env?: Readonly<Record<string, string>>
+  /** What the data folder is called; any name will do if there is none. */
+  readonly dataFolder?: string
+  /** What an earlier run has left in the browser's folder. */
+  damage?(profileFolder: string): Promise<unknown>
+  /** Lines of a script that runs in place of the browser, whose program is in $BROWSER. */
+  readonly browser?: string
+  /** The file or folder that the program opens. */
+  readonly opens?: string
+  /** A text in the window. */
+  readonly shows?: string
+  /** A text in the message that comes instead of a window. */
+  readonly says?: string
+  /** How long that takes at most on a computer with nothing else to do. */
+  readonly seconds: number
+}
+
+const WELCOME = 'I understand, continue'
+const COMPRESSED = path.join(sampleFolder, 'transfer-syntaxes/CTImage.dcm_JPEG2000TransferSyntax_1.2.840.10008.1.2.4.91.dcm')
+
+/** Answers as a browser of this version does, and then waits for the host to end it. */
+const browserOfVersion = (version: number) => `head -c 1 <&3 >&2; printf '{"id":1,"result":{"product":"Chrome/${version}.0"}}\\0' >&4; exec sleep 60`
+
+export const OTHER_COMPUTERS: readonly OtherComputer[] = [
+  { name: 'private windows prescribed', policies: { IncognitoModeAvailability: 2 }, shows: WELCOME, seconds: 4 },
+  { name: 'guest mode prescribed', policies: { BrowserGuestModeEnforced: true }, shows: WELCOME, seconds: 4 },
+  { name: 'nothing stored beyond the session', policies: { ForceEphemeralProfiles: true, DefaultCookiesSetting: 4 }, shows: WELCOME, seconds: 4 },
+  { name: 'cookies forbidden', policies: { DefaultCookiesSetting: 2 }, says: 'DefaultCookiesSetting', seconds: 5 },
+  { name: 'debugging forbidden', policies: { RemoteDebuggingAllowed: false }, says: 'RemoteDebuggingAllowed', seconds: 5 },
+  { name: 'developer tools forbidden', policies: { DeveloperToolsAvailability: 2 }, says: 'DeveloperToolsAvailability', seconds: 5 },
+  { name: 'signing in prescribed', policies: { BrowserSignin: 2 }, says: 'BrowserSignin', seconds: 5 },
+  { name: 'all addresses blocked', policies: { URLBlocklist: ['*'] }, says: 'URLBlocklist', seconds: 5 },
+  { name: 'scripts forbidden', policies: { DefaultJavaScriptSetting: 2 }, says: 'is not there yet', seconds: 21 },
+  ...(hasSamples ? [{ name: 'compiling forbidden', policies: { DefaultJavaScriptJitSetting: 2 }, opens: COMPRESSED, shows: 'DefaultJavaScriptJitSetting', seconds: 6 }] : []),
+  {
+    name: 'all of it forbidden, but Orvelle allowed',
+    policies: {
+      CookiesAllowedForUrls: ['http://orvelle.localhost'], DefaultCookiesSetting: 2,
+      DeveloperToolsAvailability: 2, DeveloperToolsAvailabilityAllowlist: ['orvelle.localhost'],
+      DefaultJavaScriptSetting: 2, JavaScriptAllowedForUrls: ['http://orvelle.localhost'],
+      URLAllowlist: ['orvelle.localhost'], URLBlocklist: ['*'],
+    },
+    shows: WELCOME,
+    seconds: 4,
+  },
+  { name: 'a folder for the browser prescribed', browser: 'exec "$BROWSER" "$@" --user-data-dir="$TMPDIR/prescribed"', says: 'UserDataDir', seconds: 4 },
+  { name: 'an old browser', browser: browserOfVersion(99), says: 'too old', seconds: 2 },
+  { name: 'a browser that ends at once', browser: 'exit 1', says: 'ended at once', seconds: 7 },
+  { name: 'a language without letters beyond ASCII', env: { LANG: 'C', LC_ALL: 'C' }, dataFolder: 'Röntgen', shows: WELCOME, seconds: 4 },
+  { name: 'another name since the last run was killed', damage: (folder) => symlink('earlier-name-12345', path.join(folder, 'SingletonLock')), shows: WELCOME, seconds: 4 },
+  {
+    name: 'a newer browser before',
+    async damage(folder) {
+      await mkdir(path.join(folder, 'Default'))
+      await writeFile(path.join(folder, 'Last Version'), '999.0.0.0')
+      await writeFile(path.join(folder, 'Default/Web Data'), 'of a later kind')
+    },
+    shows: WELCOME,
+    seconds: 4,
+  },
+]
