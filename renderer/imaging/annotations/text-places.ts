@@ -4,12 +4,34 @@
  */
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
+import { redrawAnnotations } from './annotations.ts'
 import { placeBeside, type Box } from './place-beside.ts'
 import { linesOf, sizeOfLines } from './text-lines.ts'
 import { isArrow, wordsPlaceOf } from './words-place.ts'
 
-/** The area for texts. It leaves out the left edge, where the buttons of the cell lie. */
-const roomIn = ({ clientWidth, clientHeight }: Element): Box => ({ x: 52, y: 4, width: clientWidth - 56, height: clientHeight - 8 })
+const MARGIN_PX = 4
+
+/** How far the narrow column of buttons reaches into each cell. */
+const BUTTONS_PX = 48
+
+/** How far the buttons reach into a viewport where there are more of them, by its id. */
+const covered = new Map<string, number>()
+
+/** Tells how far buttons reach into a viewport from its left edge, so that no text is put beneath them. Answers the function that ends it. */
+export function keepTextsOff(viewportId: string, px: number): () => void {
+  covered.set(viewportId, px)
+  redrawAnnotations(viewportId)
+  return () => {
+    covered.delete(viewportId)
+    redrawAnnotations(viewportId)
+  }
+}
+
+/** The area for texts. */
+function roomIn({ clientWidth, clientHeight }: Element, buttonsPx = BUTTONS_PX): Box {
+  const x = buttonsPx + MARGIN_PX
+  return { x, y: MARGIN_PX, width: clientWidth - x - MARGIN_PX, height: clientHeight - 2 * MARGIN_PX }
+}
 
 function boxAround(points: readonly CoreTypes.Point2[]): Box {
   const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
@@ -18,8 +40,6 @@ function boxAround(points: readonly CoreTypes.Point2[]): Box {
 }
 
 const isWithin = ({ x, y, width, height }: Box, [left, top]: CoreTypes.Point2) => left >= x && left <= x + width && top >= y && top <= y + height
-
-const EDGE_PX = 4
 
 /** Breaks what the user wrote into lines that fit into the cell. */
 export const linesIn = (cell: Element, text: string, fontSize: string): string[] => linesOf(text, fontSize, roomIn(cell).width)
@@ -32,7 +52,7 @@ export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], f
   const { clientWidth, clientHeight } = cell
   if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
   const { width, height } = sizeOfLines(lines, fontSize)
-  return [Math.max(0, Math.min(x, clientWidth - width - EDGE_PX)), Math.max(0, Math.min(y, clientHeight - height - EDGE_PX))]
+  return [Math.max(0, Math.min(x, clientWidth - width - MARGIN_PX)), Math.max(0, Math.min(y, clientHeight - height - MARGIN_PX))]
 }
 
 /** What the toolkit's tools pass on when they write beside a drawing. */
@@ -70,7 +90,7 @@ function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...w
   }
   // The words of an arrow stand at its tail.
   const points = isArrow(annotation) ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
-  const { x, y } = placeBeside(boxAround(points), size, roomIn(viewport.element), taken)
+  const { x, y } = placeBeside(boxAround(points), size, roomIn(viewport.element, covered.get(viewport.id)), taken)
   return at([x, y])
 }
 
