@@ -3,7 +3,9 @@ export {
   allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, exchangeAnnotations, findAnnotation, isShownSomewhere,
   redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
 } from './annotations/annotations.ts'
-export { awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, followAnnotations, holdAnnotation, markFinished, showPointer } from './annotations/annotation-events.ts'
+export {
+  awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, endMovement, followAnnotations, holdAnnotation, markFinished, showPointer,
+} from './annotations/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, type ImageHeader } from './headers/header-values.ts'
 export { directionsOfImage } from './headers/image-directions.ts'
@@ -59,7 +61,10 @@ export {
 } from './tools/tool-groups.ts'
 export { linesOf, sizeOfLines } from './annotations/text-lines.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './annotations/drawing-styles.ts'
-export { measureRegionsAgain, regionOf, type RegionToolName } from './tools/region-tools.ts'
+export { pointFigures, regionFigures, regionOf } from './annotations/figures.ts'
+export type { RegionToolName } from './measure/outline.ts'
+export { keepTextsOff } from './annotations/text-places.ts'
+export { putWords, wordsPlaceOf, wordsWayOf } from './annotations/words-place.ts'
 export { provideTool, setUpTool, type ToolkitToolName } from './tools/tool-table.ts'
 export { createWheelSteps } from './tools/wheel-steps.ts'
 export { ultrasoundDisplaySpacing } from './headers/ultrasound-calibration.ts'

@@ -1,9 +1,9 @@
 /** Reports what is drawn, each drawing once. The toolkit also says "completed" of drawings that were cancelled or put back. */
-import { Enums as CoreEnums, eventTarget, getEnabledElementByViewportId, type Types as CoreTypes } from '@cornerstonejs/core'
+import { eventTarget, getEnabledElementByViewportId, type Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { pushEscape } from '../../ui/index.ts'
 import { noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
-import { passClickOn } from './quick-clicks.ts'
+import { isPressedOn, passClickOn, releaseButton } from './presses.ts'
 
 const { Events } = Enums
 
@@ -36,12 +36,16 @@ export function awaitWords(viewportId: string, finish: () => void): () => void {
   return () => void waiting.delete(viewportId)
 }
 
-/** Lets go of what the mouse holds, and removes a drawing that is not finished. One that only lacks its words stays. */
+const elementOf = (viewportId: string) => getEnabledElementByViewportId(viewportId)?.viewport.element
+
+const unfinishedOn = (viewportId: string) => [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
+
+/** Removes a drawing that is not finished, and ends what the hand does. A drawing that only lacks its words stays. */
 export function cancelDrawing(viewportId: string): void {
   waiting.get(viewportId)?.()
-  const element = getEnabledElementByViewportId(viewportId)?.viewport.element
+  const element = elementOf(viewportId)
   if (!element) return
-  const unfinished = [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
+  const unfinished = unfinishedOn(viewportId)
   markFinished(unfinished)
   // The toolkit's own function leaves out tools whose drawing lies on another slice by now.
   for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
@@ -50,14 +54,26 @@ export function cancelDrawing(viewportId: string): void {
     // When it is cancelled, the toolkit does not tell that a change has ended.
     tool.doneEditMemo()
   }
+  // The tools don't let go of a drawing that they have not moved yet.
+  if (isPressedOn(element)) releaseButton()
   state.isInteractingWithTool = false
   removeAnnotations(unfinished)
 }
 
-/** Drops a drawing that lacks a part, such as the second side of an angle. An arrow that waits for its words is complete. */
+/** Ends what the hand does to a drawing, as if the button had been released. */
+export function endMovement(): void {
+  if (state.isInteractingWithTool) releaseButton()
+}
+
+/**
+ * Drops a drawing that lacks a part, such as the second side of an angle. One that the hand still holds stays as it is by now,
+ * and an arrow only waits for its words. Call before another image or tool comes, which would get the rest of the drawing.
+ */
 export function dropHalfDrawn(viewportId: string): void {
   passClickOn()
-  if (state.isInteractingWithTool) cancelDrawing(viewportId)
+  const element = elementOf(viewportId)
+  if (element && isPressedOn(element)) endMovement()
+  if (state.isInteractingWithTool && unfinishedOn(viewportId).length > 0) cancelDrawing(viewportId)
 }
 
 /** Drops the drawing that is being made, in whichever viewport. Answers whether there was one. */
@@ -70,7 +86,7 @@ export function dropAnyHalfDrawn(): boolean {
 
 /** The toolkit hides the pointer where a label is put down, and leaves it hidden when the label is given up. */
 export function showPointer(viewportId: string): void {
-  const element = getEnabledElementByViewportId(viewportId)?.viewport.element
+  const element = elementOf(viewportId)
   if (element) cursors.elementCursor.resetElementCursor(element)
 }
 
@@ -101,17 +117,35 @@ let tellHeld: AnnotationListener['onHeld'] | undefined
 /** Call before a finished drawing is changed by hand, and the answered function afterwards. */
 export const holdAnnotation = (annotation: Annotation): (() => void) => tellHeld?.(annotation) ?? (() => {})
 
+/**
+ * The outline that the user has closed while he is still drawing. What he does to it until he releases the button belongs to
+ * drawing it.
+ */
+let stillDrawn: Annotation | undefined
+
+/** Tells that the user has let go of a finished drawing. */
+let tellLetGo: (() => void) | undefined
+
+/**
+ * Waits until the toolkit has done all that the release of the button leads to. It says that a change is over before it
+ * writes the last points of an outline, and also where the hand goes on with another part of it.
+ */
+function noteRest(): void {
+  queueMicrotask(() => {
+    if (state.isInteractingWithTool) return
+    stillDrawn = undefined
+    tellLetGo?.()
+    tellLetGo = undefined
+  })
+}
+
 /** The toolkit's tools tell when the user moves or reshapes a drawing, for a history of their own that nobody needs here. */
 function followHands(): void {
-  let letGo: (() => void) | undefined
   Object.assign(AnnotationTool.prototype, {
     createMemo(_element: HTMLDivElement, annotation: Annotation) {
-      if (finished.has(annotation)) letGo ??= holdAnnotation(annotation)
+      if (finished.has(annotation) && annotation !== stillDrawn) tellLetGo ??= holdAnnotation(annotation)
     },
-    doneEditMemo() {
-      letGo?.()
-      letGo = undefined
-    },
+    doneEditMemo: noteRest,
   })
 }
 
@@ -124,13 +158,14 @@ export function followAnnotations(listener: AnnotationListener): void {
 
   hear<Types.EventTypes.AnnotationAddedEventDetail>(Events.ANNOTATION_ADDED, ({ annotation, viewportId }) => {
     if (!viewportId || finished.has(annotation)) return
-    begun.set(annotation, { viewportId, forgetEscape: pushEscape(() => dropHalfDrawn(viewportId)) })
+    begun.set(annotation, { viewportId, forgetEscape: pushEscape(() => state.isInteractingWithTool && cancelDrawing(viewportId)) })
     noteVolume(annotation, getEnabledElementByViewportId(viewportId)?.viewport)
-    dropWhenSliceChanges(annotation, viewportId)
   })
   hear<Types.EventTypes.AnnotationCompletedEventDetail>(Events.ANNOTATION_COMPLETED, ({ annotation }) => {
     if (finished.has(annotation)) return
     markFinished([annotation])
+    stillDrawn = annotation
+    noteRest()
     if (isWithoutSize(annotation)) removeAnnotations([annotation])
     else listener.onDrawn(annotation)
   })
@@ -140,13 +175,4 @@ export function followAnnotations(listener: AnnotationListener): void {
     listener.onRemoved(annotation)
   })
   hear<Types.EventTypes.AnnotationSelectionChangeEventDetail>(Events.ANNOTATION_SELECTION_CHANGE, listener.onSelected)
-}
-
-/** An angle with one side on this slice and the other on the next would measure nothing. */
-function dropWhenSliceChanges(annotation: Annotation, viewportId: string): void {
-  const element = getEnabledElementByViewportId(viewportId)?.viewport.element
-  const drop = () => {
-    if (!finished.has(annotation)) dropHalfDrawn(viewportId)
-  }
-  element?.addEventListener(CoreEnums.Events.STACK_NEW_IMAGE, drop, { once: true })
 }

@@ -4,11 +4,34 @@
  */
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
+import { redrawAnnotations } from './annotations.ts'
 import { placeBeside, type Box } from './place-beside.ts'
 import { linesOf, sizeOfLines } from './text-lines.ts'
+import { isArrow, wordsPlaceOf } from './words-place.ts'
 
-/** The area for texts. It leaves out the left edge, where the buttons of the cell lie. */
-const roomIn = ({ clientWidth, clientHeight }: Element): Box => ({ x: 52, y: 4, width: clientWidth - 56, height: clientHeight - 8 })
+const MARGIN_PX = 4
+
+/** How far the narrow column of buttons reaches into each cell. */
+const BUTTONS_PX = 48
+
+/** How far the buttons reach into a viewport where there are more of them, by its id. */
+const covered = new Map<string, number>()
+
+/** Tells how far buttons reach into a viewport from its left edge, so that no text is put beneath them. Answers the function that ends it. */
+export function keepTextsOff(viewportId: string, px: number): () => void {
+  covered.set(viewportId, px)
+  redrawAnnotations(viewportId)
+  return () => {
+    covered.delete(viewportId)
+    redrawAnnotations(viewportId)
+  }
+}
+
+/** The area for texts. */
+function roomIn({ clientWidth, clientHeight }: Element, buttonsPx = BUTTONS_PX): Box {
+  const x = buttonsPx + MARGIN_PX
+  return { x, y: MARGIN_PX, width: clientWidth - x - MARGIN_PX, height: clientHeight - 2 * MARGIN_PX }
+}
 
 function boxAround(points: readonly CoreTypes.Point2[]): Box {
   const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
@@ -16,7 +39,7 @@ function boxAround(points: readonly CoreTypes.Point2[]): Box {
   return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }
 
-const EDGE_PX = 4
+const isWithin = ({ x, y, width, height }: Box, [left, top]: CoreTypes.Point2) => left >= x && left <= x + width && top >= y && top <= y + height
 
 /** Breaks what the user wrote into lines that fit into the cell. */
 export const linesIn = (cell: Element, text: string, fontSize: string): string[] => linesOf(text, fontSize, roomIn(cell).width)
@@ -29,7 +52,7 @@ export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], f
   const { clientWidth, clientHeight } = cell
   if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
   const { width, height } = sizeOfLines(lines, fontSize)
-  return [Math.max(0, Math.min(x, clientWidth - width - EDGE_PX)), Math.max(0, Math.min(y, clientHeight - height - EDGE_PX))]
+  return [Math.max(0, Math.min(x, clientWidth - width - MARGIN_PX)), Math.max(0, Math.min(y, clientHeight - height - MARGIN_PX))]
 }
 
 /** What the toolkit's tools pass on when they write beside a drawing. */
@@ -46,6 +69,7 @@ type Writing = {
 
 type Writer = {
   renderLinkedTextBoxAnnotation(writing: Writing): boolean
+  getHandleNearImagePoint(cell: HTMLDivElement, annotation: Types.Annotation, place: CoreTypes.Point2, proximity: number): unknown
   getLinkedTextBoxStyle(specifier: object, annotation: Types.Annotation): { readonly fontSize: string }
 }
 
@@ -55,17 +79,29 @@ const PADDING = 25
 /** The boxes of the texts that have been drawn in the same pass. */
 const takenIn = new WeakMap<object, Box[]>()
 
-const isArrow = ({ metadata }: Types.Annotation) => metadata?.toolName === 'ArrowAnnotate'
-
 function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...writing }: Writing, taken: readonly Box[]): CoreTypes.Point3 {
+  const { fontSize } = tool.getLinkedTextBoxStyle(writing.styleSpecifier, annotation)
+  const size = sizeOfLines(writing.textLines, fontSize)
+  const at = ([x, y]: CoreTypes.Point2) => viewport.canvasToWorld([x - PADDING, y - PADDING])
+  const moved = wordsPlaceOf(annotation)
+  if (moved) {
+    const [x, y] = viewport.worldToCanvas(moved as CoreTypes.Point3)
+    return at([x - size.width / 2, y - size.height / 2])
+  }
   // The words of an arrow stand at its tail.
   const points = isArrow(annotation) ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
-  const { fontSize } = tool.getLinkedTextBoxStyle(writing.styleSpecifier, annotation)
-  const { x, y } = placeBeside(boxAround(points), sizeOfLines(writing.textLines, fontSize), roomIn(viewport.element), taken)
-  return viewport.canvasToWorld([x - PADDING, y - PADDING])
+  const { x, y } = placeBeside(boxAround(points), size, roomIn(viewport.element, covered.get(viewport.id)), taken)
+  return at([x, y])
 }
 
-/** Changes all tools that write beside a drawing. Words that the user has moved stay where they are. */
+/** The words of a drawing on screen, in px of the cell. */
+export function wordsIn(cell: Element, { annotationUID }: Types.Annotation): Box | undefined {
+  const words = cell.querySelector(`.svg-layer g[data-annotation-uid="${annotationUID}"] text`)?.getBoundingClientRect()
+  const { left, top } = cell.getBoundingClientRect()
+  return words && { x: words.x - left, y: words.y - top, width: words.width, height: words.height }
+}
+
+/** Changes all tools that write beside a drawing. */
 export function keepTextsClose(): void {
   const writer = AnnotationTool.prototype as unknown as Writer
   const write = writer.renderLinkedTextBoxAnnotation
@@ -77,13 +113,25 @@ export function keepTextsClose(): void {
     const writing = isArrow(annotation) ? { ...asked, textLines: linesIn(viewport.element, asked.textLines.join(' '), fontSize) } : asked
     const taken = takenIn.get(svgDrawingHelper) ?? []
     takenIn.set(svgDrawingHelper, taken)
-    const isFree = !handles.textBox?.hasMoved
     // The toolkit looks for a place of its own, unless it believes that the user has moved the words.
-    if (isFree) handles.textBox = { ...handles.textBox, worldPosition: placeFor(this, writing, taken), hasMoved: true } as typeof handles.textBox
+    handles.textBox = { ...handles.textBox, worldPosition: placeFor(this, writing, taken), hasMoved: true } as typeof handles.textBox
     const isWritten = write.call(this, writing)
-    if (isFree && handles.textBox) handles.textBox.hasMoved = false
-    const { topLeft, bottomRight } = handles.textBox?.worldBoundingBox ?? {}
+    handles.textBox!.hasMoved = false
+    const { topLeft, bottomRight } = handles.textBox!.worldBoundingBox ?? {}
     if (isWritten && topLeft && bottomRight) taken.push(boxAround([topLeft, bottomRight].map((corner) => viewport.worldToCanvas(corner))))
     return isWritten
+  }
+
+  const find = writer.getHandleNearImagePoint
+  writer.getHandleNearImagePoint = function (cell, annotation, place, ...reach) {
+    const { handles } = annotation.data
+    const words = handles?.textBox && wordsIn(cell, annotation)
+    if (words && isWithin(words, place)) {
+      handles.activeHandleIndex = null
+      return handles.textBox
+    }
+    // The toolkit remembers where the words stood last. That may have been in another cell, or before they were hidden.
+    delete handles?.textBox?.worldBoundingBox
+    return find.call(this, cell, annotation, place, ...reach)
   }
 }

@@ -5,12 +5,14 @@ import { along, midpoint, minus, type Vector3 } from '#shared/geometry/vectors.t
 /** An ellipse becomes a polygon with this many corners, which is closer to it than a pixel. */
 const ELLIPSE_CORNERS = 360
 
-export type Outline = (data: Types.Annotation['data']) => readonly Vector3[]
+type Data = Types.Annotation['data']
+type Outline = (data: Data) => readonly Vector3[]
 
-const pointsOf = ({ handles }: Types.Annotation['data']): readonly Vector3[] => handles?.points ?? []
+/** The points that make up a drawing: those of a line drawn by hand, or the handles. */
+export const pointsOf = ({ contour, handles }: Data): readonly Vector3[] => contour?.polyline ?? handles?.points ?? []
 
 /** The drawing holds the lower, upper, left and right end of the ellipse, in this order. */
-export const ellipseOutline: Outline = (data) => {
+const ellipseOutline: Outline = (data) => {
   const [lower, upper, left, right] = pointsOf(data)
   if (!lower || !upper || !left || !right) return []
   const centre = midpoint(left, right)
@@ -27,4 +29,14 @@ export const rectangleOutline: Outline = (data) => {
   return a && b && c && d ? [a, b, d, c] : []
 }
 
-export const freehandOutline: Outline = ({ contour }) => (contour?.closed ? (contour.polyline ?? []) : [])
+const freehandOutline: Outline = ({ contour }) => (contour?.closed ? (contour.polyline ?? []) : [])
+
+/** By the names that the toolkit gives to the drawings of each tool. */
+const OUTLINES = {
+  RectangleROI: rectangleOutline, EllipticalROI: ellipseOutline, PlanarFreehandROI: freehandOutline,
+} as const satisfies Record<string, Outline>
+
+export type RegionToolName = keyof typeof OUTLINES
+
+/** What a drawing of this tool encloses. */
+export const outlineOf = (tool: string | undefined, data: Data): readonly Vector3[] => OUTLINES[tool as RegionToolName]?.(data) ?? []

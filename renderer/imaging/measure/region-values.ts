@@ -1,7 +1,7 @@
 /** Reads the values inside a region. */
 import { along, cross, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
-import { beamOf, valueThrough, type Slab } from './slab.ts'
+import { beamOf, valueBetween, valueThrough, type Slab } from './slab.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
 
 export type Region = {
@@ -30,13 +30,9 @@ export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
   return corners.slice(1).reduce<Vector3>((sum, corner, index) => along(sum, [1, cross(corners[index]!, corner)]), [0, 0, 0])
 }
 
-/** The voxels on the plane itself. */
-const THIN: Slab = { shows: 'mean', thicknessMm: 0 }
-
 /**
  * Hands over the values of all voxels whose centres lie inside, some at a time. On an image these are its pixels. In a
- * volume they are the voxels nearest to the plane of the region, one for each position on it however the plane lies, or
- * what a thick slice shows there.
+ * volume they are what the plane of the region shows, one for each row and column of voxels that it cuts.
  */
 export function readValues({ outline, grid, slab }: Region, take: (values: ArrayLike<number>) => void): void {
   const corners = outline.map(grid.toVoxel)
@@ -48,8 +44,7 @@ export function readValues({ outline, grid, slab }: Region, take: (values: Array
   const slopeAcross = normal[across]! / normal[depth]!
   const slopeDown = normal[down]! / normal[depth]!
   if (!Number.isFinite(slopeAcross + slopeDown) || !corner) return
-  const { shows, thicknessMm } = slab ?? THIN
-  const beam = beamOf(minus(grid.toVoxel(along(outline[0]!, [thicknessMm, unit(areaVector(outline))])), corner))
+  const beam = slab && beamOf(minus(grid.toVoxel(along(outline[0]!, [slab.thicknessMm, unit(areaVector(outline))])), corner))
 
   const polygon = corners.map((point): GridPoint => [point[across]!, point[down]!])
   forEachRow(polygon, [grid.size[across]!, grid.size[down]!], (row, first, last) => {
@@ -60,7 +55,7 @@ export function readValues({ outline, grid, slab }: Region, take: (values: Array
     for (let column = first; column <= last; column++) {
       voxel[across] = column
       voxel[depth] = corner[depth]! - slopeAcross * (column - corner[across]!) - slopeDown * (row - corner[down]!)
-      const value = valueThrough(grid, shows, voxel, beam)
+      const value = slab && beam ? valueThrough(grid, slab.shows, voxel, beam) : valueBetween(grid, depth, voxel)
       if (Number.isFinite(value)) values.push(value)
     }
     take(values)

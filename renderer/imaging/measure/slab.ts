@@ -22,7 +22,7 @@ export function slabOf(viewport: Types.IViewport | undefined): Slab | undefined 
 type Beam = {
   /** The axis of the grid that it runs along most. */
   readonly axis: number
-  /** Along this axis, from the middle of the slab to either side. It is 0 for a thin slice. */
+  /** Along this axis, from the middle of the slab to either side. */
   readonly reach: number
   /** How far the beam gets along each axis while it passes one layer of voxels. */
   readonly slopes: Vector3
@@ -31,7 +31,7 @@ type Beam = {
 export function beamOf(through: Vector3): Beam {
   const axis = through.reduce((most, way, each) => (Math.abs(way) > Math.abs(through[most]!) ? each : most), 0)
   const length = through[axis]!
-  return { axis, reach: Math.abs(length) / 2, slopes: length === 0 ? [0, 0, 0] : scaled(through, 1 / length) }
+  return { axis, reach: Math.abs(length) / 2, slopes: scaled(through, 1 / length) }
 }
 
 /**
@@ -40,12 +40,27 @@ export function beamOf(through: Vector3): Beam {
  */
 const LEAST_SHARE = 0.01
 
+/**
+ * What a thin plane shows at a place: between two layers of voxels a mixture of both, according to its distance from each.
+ * The place is that of a voxel but for its position along `axis`. Answers NaN beside the volume.
+ */
+export function valueBetween({ size, valueAt }: VoxelGrid, axis: number, place: Vector3): number {
+  const [i, j, k] = place
+  const [at, last] = [place[axis]!, size[axis]! - 1]
+  if (!(at >= -0.5 && at <= last + 0.5)) return NaN
+  const within = Math.min(last, Math.max(0, at))
+  const layer = Math.floor(within + LEAST_SHARE)
+  const valueIn = (each: number) => valueAt(axis === 0 ? each : i, axis === 1 ? each : j, axis === 2 ? each : k)
+  const share = within - layer
+  return share < LEAST_SHARE ? valueIn(layer) : (1 - share) * valueIn(layer) + share * valueIn(layer + 1)
+}
+
 /** What the slab shows at a place on its middle plane. Answers NaN where it lies beside the volume. */
 export function valueThrough({ size, valueAt }: VoxelGrid, shows: Slab['shows'], place: Vector3, { axis, reach, slopes }: Beam): number {
   const middle = place[axis]!
   let [shares, sum, least, greatest] = [0, 0, Infinity, -Infinity]
   for (let layer = Math.round(middle - reach); layer <= Math.round(middle + reach); layer++) {
-    const share = reach === 0 ? 1 : Math.min(layer + 0.5, middle + reach) - Math.max(layer - 0.5, middle - reach)
+    const share = Math.min(layer + 0.5, middle + reach) - Math.max(layer - 0.5, middle - reach)
     if (share < LEAST_SHARE) continue
     const way = layer - middle
     const i = Math.round(place[0] + way * slopes[0])

@@ -1,4 +1,5 @@
 import { Enums, eventTarget, triggerEvent, type StackViewport } from '@cornerstonejs/core'
+import { dropHalfDrawn } from '../annotations/annotation-events.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { frame, framingOf, orientationOf } from './camera.ts'
@@ -67,6 +68,7 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     shownMove = move
     const target = stack.targetImageIdIndex
     const turned = viewport.getRotation() ? framingOf(viewport) : undefined
+    dropHalfDrawn(viewport.id)
     const shown = show(slice)
     if (move < lastMove) stack.targetImageIdIndex = target
     await shown

@@ -1,5 +1,7 @@
 /** The page's rendering engine, and on it the viewports of the cells. */
 import { Enums, getOrCreateCanvas, getRenderingEngine, RenderingEngine, StackViewport as ToolkitStackViewport, type Types } from '@cornerstonejs/core'
+import { dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
+import { dropHalfDrawn } from '../annotations/annotation-events.ts'
 import { frame, framingOf, type ToolkitViewport } from './camera.ts'
 import { showSlicesOnceLoaded } from './loaded-slices.ts'
 
@@ -69,6 +71,21 @@ export function enableStackViewport(element: HTMLDivElement, viewportId: string)
   redrawWhenRestored(viewport)
 }
 
+/** A plane that moves or turns by less does so only by rounding. */
+const SAME_PLANE = 1e-4
+
+/** A drawing in hand would otherwise go on in the next plane. */
+function dropHalfDrawnBeforePlaneMoves(viewport: Types.IVolumeViewport): void {
+  const place = viewport.setCamera.bind(viewport)
+  viewport.setCamera = (camera, ...rest) => {
+    const { focalPoint, viewPlaneNormal } = viewport.getCamera() as { readonly focalPoint: Vector3; readonly viewPlaneNormal: Vector3 }
+    const { focalPoint: next = focalPoint, viewPlaneNormal: normal = viewPlaneNormal } = camera as { readonly focalPoint?: Vector3; readonly viewPlaneNormal?: Vector3 }
+    const isSame = Math.abs(dot(minus(next, focalPoint), viewPlaneNormal)) < SAME_PLANE && dot(normal, viewPlaneNormal) > 1 - SAME_PLANE
+    if (!isSame) dropHalfDrawn(viewport.id)
+    place(camera, ...rest)
+  }
+}
+
 export function enableOrthographicViewport(
   element: HTMLDivElement,
   viewportId: string,
@@ -78,6 +95,7 @@ export function enableOrthographicViewport(
   const viewport = getEnabledViewport(viewportId)
   if (!viewport) throw new Error(`Orthographic viewport ${viewportId} not available after enableElement`)
   redrawWhenRestored(viewport)
+  dropHalfDrawnBeforePlaneMoves(viewport as Types.IVolumeViewport)
   return viewport as Types.IVolumeViewport
 }
 

@@ -1,69 +1,75 @@
-/**
- * The toolkit's tools that enclose a region, with figures of our own. The toolkit's figures take seconds for a large
- * region, during which the window stands still, and their values depend on what was displayed before.
- */
-import {
-  annotation as toolkitAnnotations, EllipticalROITool, Enums, PlanarFreehandROITool, RectangleROITool, utilities,
-} from '@cornerstonejs/tools'
-import { ellipseOutline, freehandOutline, rectangleOutline, type Outline } from '../measure/outline.ts'
-import { regionStatistics } from '../measure/region-statistics.ts'
-import { regionWithin, type Region } from '../measure/region-values.ts'
-import { allAnnotations, drawnOn, elementShowing, redrawAnnotations, slabBehind, type Annotation } from '../annotations/annotations.ts'
+/** The toolkit's tools that enclose a region, with the movements that they take wrongly. */
+import { getEnabledElement, type Types as CoreTypes } from '@cornerstonejs/core'
+import { EllipticalROITool, Enums, PlanarFreehandROITool, RectangleROITool, type Types } from '@cornerstonejs/tools'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { distanceToLine } from '#shared/geometry/view-place.ts'
+import { rectangleOutline } from '../measure/outline.ts'
+import { stretchedEllipse, stretchedRectangle, type FourPoints } from '../measure/stretched-shape.ts'
 
-type ToolClass = { new (...props: never[]): object; readonly toolName: string }
+type Movement = Types.EventTypes.InteractionEventType
+type Stretch = typeof stretchedRectangle
 
-/** The tools, by the names that the toolkit gives to their drawings. */
-const REGIONS = {
-  RectangleROI: { tool: RectangleROITool, outline: rectangleOutline },
-  EllipticalROI: { tool: EllipticalROITool, outline: ellipseOutline },
-  PlanarFreehandROI: { tool: PlanarFreehandROITool, outline: freehandOutline },
-} as const satisfies Record<string, { readonly tool: ToolClass; readonly outline: Outline }>
-
-export type RegionToolName = keyof typeof REGIONS
-
-/**
- * The region that a drawing encloses. Answers undefined for a drawing that encloses nothing, and while the image or
- * volume beneath it is not in memory.
- */
-export function regionOf(annotation: Annotation): Region | undefined {
-  const { outline } = REGIONS[annotation.metadata?.toolName as RegionToolName] ?? {}
-  return outline && regionWithin(outline(annotation.data), drawnOn(annotation), slabBehind(annotation))
+/** Moves a point of the shape to where the hand is. */
+function stretch({ data }: Types.Annotation, before: FourPoints, moved: number, { detail }: Movement, stretched: Stretch): void {
+  const { viewUp, viewPlaneNormal } = getEnabledElement(detail.element)!.viewport.getCamera()
+  const plane = { up: viewUp as Vector3, normal: viewPlaneNormal as Vector3 }
+  data.handles!.points = stretched(before, moved, detail.currentPoints.world as Vector3, plane) as CoreTypes.Point3[]
 }
 
-/** After what the planes show of their volume has changed. */
-export function measureRegionsAgain(): void {
-  for (const annotation of allAnnotations()) if (annotation.metadata!.toolName in REGIONS) annotation.invalidated = true
-  redrawAnnotations()
-}
+const pointsNow = ({ data }: Types.Annotation) => structuredClone(data.handles!.points) as unknown as FourPoints
 
-/** The least time between two measurements while a region is dragged. */
-const PAUSE_MS = 100
+/** The toolkit's own tool turns a rectangle upright on screen when a corner is moved, and looks for its sides as if it were. */
+export class OwnRectangleTool extends RectangleROITool {
+  static override toolName = 'RectangleROI'
 
-function measure(annotation: Annotation): void {
-  const { data } = annotation
-  const region = regionOf(annotation)
-  const stats = region && regionStatistics(region)
-  if (stats) data.cachedStats = Object.fromEntries(Object.keys(data.cachedStats ?? {}).map((target) => [target, stats]))
-  const wasChanged = annotation.invalidated
-  annotation.invalidated = false
-  const element = wasChanged && elementShowing(drawnOn(annotation))
-  if (!element) return
-  toolkitAnnotations.state.triggerAnnotationModified(annotation, element, Enums.ChangeTypes.StatsUpdated)
-  // Another cell may show the same image, and there the figures beside the region must change too.
-  redrawAnnotations()
-}
-
-function withOwnFigures(tool: ToolClass): ToolClass {
-  const Tool = tool as unknown as new (...props: unknown[]) => object
-  return class extends Tool {
-    constructor(...props: unknown[]) {
-      super(...props)
-      const _throttledCalculateCachedStats = utilities.throttle(measure, PAUSE_MS, { trailing: true })
-      Object.assign(this, { _calculateCachedStats: measure, _throttledCalculateCachedStats })
+  constructor(...settings: ConstructorParameters<typeof RectangleROITool>) {
+    super(...settings)
+    const drag = this._dragCallback
+    this._dragCallback = (movement) => {
+      const { annotation, handleIndex, newAnnotation } = this.editData!
+      const before = pointsNow(annotation)
+      drag(movement)
+      if (!newAnnotation && handleIndex !== undefined) stretch(annotation, before, handleIndex, movement, stretchedRectangle)
     }
-  } as unknown as ToolClass
+    this.isPointNearTool = (element, { data }, place, proximity) => {
+      const { viewport } = getEnabledElement(element)!
+      const corners = rectangleOutline(data).map((corner) => viewport.worldToCanvas(corner as CoreTypes.Point3))
+      return corners.some((corner, index) => distanceToLine(place, corner, corners.at(index - 1)!) <= proximity)
+    }
+  }
 }
 
-export const regionTools = Object.fromEntries(
-  Object.entries(REGIONS).map(([name, { tool }]) => [name, withOwnFigures(tool)]),
-) as Record<RegionToolName, ToolClass>
+/** The toolkit's own tool measures an ellipse along the edges of the screen when an end is moved, and presses a turned one flat. */
+export class OwnEllipseTool extends EllipticalROITool {
+  static override toolName = 'EllipticalROI'
+
+  constructor(...settings: ConstructorParameters<typeof EllipticalROITool>) {
+    super(...settings)
+    const hold = this.handleSelectedCallback
+    let before: FourPoints
+    this.handleSelectedCallback = (press, ellipse, end) => {
+      before = pointsNow(ellipse)
+      hold(press, ellipse, end)
+    }
+    this._dragHandle = (movement) => {
+      const { annotation, handleIndex } = this.editData!
+      stretch(annotation, before, handleIndex!, movement, stretchedEllipse)
+    }
+  }
+}
+
+/**
+ * In the toolkit every tool reshapes an outline when a movement begins on it. A large one lies everywhere, and whoever
+ * scrolls or measures a length from its edge does not mean to change it. Only the tool that draws outlines does.
+ */
+export class OwnOutlineTool extends PlanarFreehandROITool {
+  static override toolName = 'PlanarFreehandROI'
+
+  constructor(...settings: ConstructorParameters<typeof PlanarFreehandROITool>) {
+    super(...settings)
+    const [holdEnd, holdLine] = [this.handleSelectedCallback, this.toolSelectedCallback]
+    const isChosen = () => this.mode === Enums.ToolModes.Active
+    this.handleSelectedCallback = (...held) => isChosen() && holdEnd(...held)
+    this.toolSelectedCallback = (...held) => isChosen() && holdLine(...held)
+  }
+}

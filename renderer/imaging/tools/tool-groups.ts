@@ -3,6 +3,8 @@ import { addTool, annotation, AnnotationTool, ArrowAnnotateTool, Enums, state, T
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
+import { holdWords } from '../annotations/hold-words.ts'
+import { leaveDrawingsToLeftButton } from './other-buttons.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
@@ -29,16 +31,30 @@ function changeWords(event: Event): void {
   arrows?.doubleClickCallback(doubleClick)
 }
 
-type BeforePress = { preMouseDownCallback?: (event: Types.EventTypes.MouseDownEventType) => boolean }
+/** Members that the toolkit does not publish. */
+type DrawingTool = {
+  handleSelectedCallback(press: Types.EventTypes.InteractionEventType, annotation: Types.Annotation, handle: object): void
+  _calculateCachedStats: unknown
+  _throttledCalculateCachedStats: unknown
+}
 
 /**
- * Only the left button may drag drawings. The other buttons set the window, zoom and pan, and in the toolkit they would
- * take a drawing under the pointer along.
+ * What the toolkit's drawing tools leave to us. They would measure by themselves, slowly and from points that may be old by
+ * now, so they only have to believe that they have measured.
  */
-function leaveDrawingsToLeftButton(tool: BeforePress): void {
-  const before = tool.preMouseDownCallback
-  // A touch has no buttons, and a turn of the wheel sends no event here.
-  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event?.buttons) > 1
+function takeOver(tool: DrawingTool): void {
+  const believeMeasured = (annotation: Types.Annotation) => {
+    const { cachedStats = {} } = annotation.data as { readonly cachedStats?: Record<string, object> }
+    for (const stats of Object.values(cachedStats)) Object.assign(stats, { unit: true, areaUnit: true, angle: true, value: true })
+    annotation.invalidated = false
+  }
+  Object.assign(tool, { _calculateCachedStats: believeMeasured, _throttledCalculateCachedStats: believeMeasured })
+  const hold = tool.handleSelectedCallback
+  tool.handleSelectedCallback = (press, annotation, handle) => {
+    if (handle !== annotation.data.handles?.textBox) return hold.call(tool, press, annotation, handle)
+    press.preventDefault()
+    holdWords(press, annotation)
+  }
 }
 
 /** Gives the viewport its tool group with all tools. What is bound to the mouse stays as it is. */
@@ -51,6 +67,7 @@ export function attachViewportTools(viewportId: string): void {
     group.addTool(name, configuration?.(viewportId) ?? {})
     const instance = group.getToolInstance(name)
     leaveDrawingsToLeftButton(instance)
+    if (instance instanceof AnnotationTool) takeOver(instance as unknown as DrawingTool)
     // The length tool would undo by itself at the mere press of Z, in addition to the program.
     const { actions } = instance.configuration
     delete actions?.undo

@@ -1,15 +1,15 @@
 /** The toolkit's tools for a stack viewport, and how each is set up. Features add their own with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
+  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, ProbeTool, WindowLevelTool,
   type Types,
 } from '@cornerstonejs/tools'
 import { DragZoomTool } from './drag-zoom-tool.ts'
 import { MagnifierTool } from './magnifier-tool.ts'
-import { followClicks } from '../annotations/quick-clicks.ts'
-import { regionTools } from './region-tools.ts'
+import { followPresses } from '../annotations/presses.ts'
+import { followOtherButtons } from './other-buttons.ts'
+import { OwnEllipseTool, OwnOutlineTool, OwnRectangleTool } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
-import { StackProbeTool } from './stack-probe-tool.ts'
 import { TextLabelTool } from './text-label-tool.ts'
 import { keepTextsClose } from '../annotations/text-places.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
@@ -23,13 +23,15 @@ const TOOLS = {
   Magnify: MagnifierTool,
   Length: LengthTool,
   Bidirectional: BidirectionalTool,
-  Probe: StackProbeTool,
+  Probe: ProbeTool,
   WindowLevelRegion: WindowRegionTool,
   Angle: AngleTool,
   CobbAngle: CobbAngleTool,
   Label: TextLabelTool,
   ArrowAnnotate: ArrowAnnotateTool,
-  ...regionTools,
+  RectangleROI: OwnRectangleTool,
+  EllipticalROI: OwnEllipseTool,
+  PlanarFreehandROI: OwnOutlineTool,
 }
 
 export type ToolkitToolName = keyof typeof TOOLS
@@ -61,4 +63,5 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 
 for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()
-followClicks()
+followPresses()
+followOtherButtons()

@@ -14,7 +14,7 @@ vi.mock('../decoding/decode-pool.ts', () => ({
 registerDefaultProviders()
 
 const files = new Map<string, Uint8Array>()
-vi.stubGlobal('vexa', { readFile: async (file: string) => new Uint8Array(files.get(file)!) })
+vi.stubGlobal('vexa', { readFile: async (file: string) => new Uint8Array(files.get(file)!), hasFileGrown: async () => false })
 vi.stubGlobal('navigator', {})
 
 const held: SeriesVolume[] = []

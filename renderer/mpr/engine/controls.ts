@@ -1,7 +1,7 @@
 /** What the toolbar sets for all three planes. */
 import { Enums } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
-import { bindTools, cancelDrawing, measureRegionsAgain, redrawAnnotations } from '../../imaging/index.ts'
+import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
 import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
 import { PLANES } from '../planes/mpr-cameras.ts'
 import { MPR_VIEWPORT_IDS, planeViewport } from './mpr-view.ts'
@@ -61,7 +61,8 @@ function applySlab(): void {
     else viewport?.resetSlabThickness()
     viewport?.render()
   }
-  measureRegionsAgain()
+  // The figures of regions are those of what is shown.
+  redrawAnnotations()
 }
 
 export function setMprSlab(change: Partial<MprSlabSettings>): void {

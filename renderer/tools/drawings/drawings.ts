@@ -5,8 +5,8 @@
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, exchangeAnnotations,
-  findAnnotation, followAnnotations, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations, selectedAnnotations,
+  allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, endMovement,
+  exchangeAnnotations, findAnnotation, followAnnotations, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations, selectedAnnotations, wordsWayOf,
   type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -94,6 +94,7 @@ export const canReverse = (direction: Direction): boolean => nextStep(history.ge
 export function reverse(direction: Direction): boolean {
   // A drawing that is not finished yet is the last thing that the user has done.
   if (direction === 'undo' && dropAnyHalfDrawn()) return true
+  endMovement()
   for (const finish of begunEdits) finish()
   const step = nextStep(history.getState(), direction, isLive)
   if (!step) return false
@@ -115,10 +116,10 @@ function exchangeDrawings({ images, brought, took }: Step): Step {
 }
 
 /** What the user can see of a drawing and change. The rest is computed from it. */
-const contentOf = ({ annotationUID, data: { handles, contour, label, ...own } }: Annotation) => JSON.stringify([
-  annotationUID, handles?.points, handles?.textBox?.hasMoved && handles.textBox.worldPosition, (contour as { polyline?: unknown } | undefined)?.polyline,
-  label, own.mprMeasureStyle,
-])
+const contentOf = (annotation: Annotation) => {
+  const { annotationUID, data: { handles, contour, label, mprMeasureStyle } } = annotation
+  return JSON.stringify([annotationUID, handles?.points, wordsWayOf(annotation), contour, label, mprMeasureStyle])
+}
 
 /** Edits whose end is still to come. */
 const begunEdits = new Set<() => void>()

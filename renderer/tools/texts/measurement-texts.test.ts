@@ -2,7 +2,7 @@ import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { i18n } from '../../ui/index.ts'
-import { angleLines, bidirectionalLines, cobbLines, lengthLines, probeLines, regionLines, type Lines } from './measurement-texts.ts'
+import { angleLines, bidirectionalLines, cobbLines, lengthLines, regionLines, regionTexts, type Lines } from './measurement-texts.ts'
 
 const [CM, SECONDS, CM_PER_SECOND] = [3, 4, 7]
 /** A region of 50 rows of an ultrasound image. The codes of the two units say what its columns and rows measure. */
@@ -60,14 +60,13 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
 })
 
 const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, area: 56.78, areaUnit: 'mm²', unit: 'mm', modalityUnit: 'HU' }
-const region = (change: Partial<typeof figures> = {}) => ({ handles: {}, cachedStats: { 'imageId:ct': { ...figures, ...change } } })
 
 test('a region in Hounsfield units, and in others', () => {
-  expect(regionLines(region(), ['imageId:ct'])).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
-  expect(regionLines(region({ modalityUnit: 'BQML' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
-  expect(regionLines(region({ modalityUnit: '' }), ['imageId:ct']).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
+  expect(regionTexts(figures)).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
+  expect(regionTexts({ ...figures, modalityUnit: 'BQML' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
+  expect(regionTexts({ ...figures, modalityUnit: '' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
   void i18n.changeLanguage('tr')
-  expect(regionLines(region({ modalityUnit: 'raw', min: NaN }), 'imageId:ct')).toEqual([
+  expect(regionTexts({ ...figures, modalityUnit: 'raw', min: NaN })).toEqual([
     'Ort.: 0,0', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
   ])
 })
@@ -76,10 +75,4 @@ test('a line drawn by hand has a length', () => {
   const contour = { closed: false, polyline: [[0, 0, 0], [0, 3, 0], [4, 3, 0]] as Point[] }
   void i18n.changeLanguage('tr')
   expect(regionLines({ contour }, 'imageId:ct')).toEqual(['7,00 mm'])
-})
-
-test('a probe tells the value, column and row, and nothing beside the image', () => {
-  const probe = (value: number | null) => ({ cachedStats: { 'imageId:ct': { value, modalityUnit: 'HU', index: [12, 7, 3] } } }) as never
-  expect(probeLines(probe(40), 'imageId:ct')).toEqual(['HU: 40 (12, 7)'])
-  expect(probeLines(probe(null), 'imageId:ct')).toEqual([])
 })

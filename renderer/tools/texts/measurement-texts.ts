@@ -1,7 +1,7 @@
 /** Writes the figures beside a measurement. They are written anew each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
 import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
-import { imageOfTarget, placesInPatient, RAW, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
+import { imageOfTarget, placesInPatient, pointFigures, RAW, regionFigures, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
 import { toMeasureCalibrated } from '../calibration/calibrations.ts'
 import { decimalsFor, measuredNumber } from './measured-number.ts'
@@ -46,19 +46,19 @@ export const cobbLines: Lines = (data, target) => {
 const isHounsfield = (unit: string) => unit === 'HU'
 const disclaimer = (unit: string) => (unit === RAW ? [i18n.t('viewer:roiStats.notHuDisclaimer')] : [])
 
-type ProbeFigures = { readonly value?: number | null; readonly modalityUnit?: string; readonly index?: readonly number[] }
-
-export const probeLines: Lines = ({ cachedStats }, target) => {
-  const { value, modalityUnit: unit = RAW, index: [x = 0, y = 0] = [] } = (cachedStats as Record<string, ProbeFigures>)[String(target)] ?? {}
-  if (typeof value !== 'number' || !Number.isFinite(value)) return []
-  return [formatReadout({ value, unit, x, y }, i18n.language), ...disclaimer(unit)]
+export const probeLines: Lines = (data) => {
+  const figures = pointFigures(data)
+  return figures ? [formatReadout(figures, i18n.language), ...disclaimer(figures.unit)] : []
 }
 
-export const regionLines: Lines = ({ contour, cachedStats }, target) => {
+export const regionLines: Lines = (data, target) => {
+  const { contour } = data
   if (contour && !contour.closed) return openContourLines(contour.polyline ?? [], String(target))
-  const figures = (cachedStats as Record<string, Partial<RegionStatistics>>)[String(target)]
-  if (typeof figures?.area !== 'number') return []
-  const { mean = NaN, stdDev = NaN, min = NaN, max = NaN, area, areaUnit, modalityUnit: unit = RAW } = figures
+  const figures = regionFigures(data)
+  return figures ? regionTexts(figures) : []
+}
+
+export function regionTexts({ mean, stdDev, min, max, area, areaUnit, modalityUnit: unit }: RegionStatistics): readonly string[] {
   const number = (value: number, decimals: number) => (Number.isFinite(value) ? formatNumber(value, { decimals }) : '—')
   const value = (text: string) => (unit && unit !== RAW ? `${text} ${unit}` : text)
   const limit = (limit: number) => number(limit, isHounsfield(unit) ? 0 : 1)

@@ -8,7 +8,9 @@ import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { createStore } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { placeInPatient, pointOfPlace, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
-import { annotationsOn, deselectAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import {
+  annotationsOn, deselectAnnotations, putWords, removeAnnotations, selectedAnnotations, showDrawingsOn, wordsPlaceOf, type Annotation,
+} from '../../imaging/index.ts'
 import { beginChange, beginEdit, followDrawings, restyle, selectedDrawings, toolOf } from '../../tools/index.ts'
 import { CANVAS_ID } from '../scene/cut-steps.ts'
 
@@ -42,9 +44,10 @@ const placeOf = (point: Vector3) => [...placeInPatient(shown!, point)] as [numbe
 function arrowOf(annotation: Annotation): Arrow {
   const { handles, label } = annotation.data
   const [tip, tail] = (handles?.points ?? []).map(pointOf) as [Vector3, Vector3]
+  const words = wordsPlaceOf(annotation)
   return {
     id: annotation.annotationUID!, tip, tail, text: label ?? '', annotation,
-    textAt: handles?.textBox?.hasMoved ? pointOf(handles.textBox.worldPosition!) : null,
+    textAt: words ? pointOf(words) : null,
     isSelected: selectedAnnotations().includes(annotation),
   }
 }
@@ -79,7 +82,7 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
     highlighted: false,
     invalidated: false,
     metadata: { toolName: TOOL, FrameOfReferenceUID: CANVAS_ID, volumeId: CANVAS_ID } as Annotation['metadata'],
-    data: { label: text, handles: { points: [placeOf(tip), placeOf(tail)], activeHandleIndex: null, textBox: { hasMoved: false, worldPosition: placeOf(tail) } } },
+    data: { label: text, handles: { points: [placeOf(tip), placeOf(tail)], activeHandleIndex: null } },
   }
   toolkit.state.addAnnotation(drawing, CANVAS_ID)
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_COMPLETED, { annotation: drawing })
@@ -90,11 +93,11 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
 export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginChange([annotation])
 
 export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, 'tip' | 'tail' | 'textAt' | 'text'>>): void {
-  const { tip, tail, textAt, text } = { ...arrowOf(annotation), ...change }
+  const { tip, tail, text } = { ...arrowOf(annotation), ...change }
   const { handles } = annotation.data
   if (!handles) return
   handles.points = [placeOf(tip), placeOf(tail)]
-  if (textAt) handles.textBox = { ...handles.textBox, hasMoved: true, worldPosition: placeOf(textAt) }
+  if (change.textAt) putWords(annotation, placeOf(change.textAt))
   annotation.data.label = text
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_MODIFIED, { annotation })
 }

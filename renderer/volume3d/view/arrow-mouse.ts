@@ -55,8 +55,8 @@ function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
         const [x, y] = placeOnView(eye, size, point)
         return pointBehind(eye, size, [x + to[0] - from[0], y + to[1] - from[1]], point)
       }
-      const { tip, tail, textAt } = arrow
-      if (part === 'body') changeArrow(arrow, { tip: moved(tip), tail: moved(tail), ...(textAt && { textAt: moved(textAt) }) })
+      const { tip, tail } = arrow
+      if (part === 'body') changeArrow(arrow, { tip: moved(tip), tail: moved(tail) })
       else changeArrow(arrow, { [part]: moved(arrow[part] ?? pointBehind(eye, size, words?.middle ?? from, tail)) })
     },
     async end() {

@@ -1,0 +1,46 @@
+/** Only the left button draws. The other buttons set the window, zoom and pan, whatever lies under the pointer or is being drawn. */
+import { Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+
+type Press = Types.EventTypes.MouseDownEventType
+
+type ViewTool = {
+  preMouseDownCallback?: (event: Press) => boolean
+  mouseDragCallback?: (event: Press) => void
+}
+
+/** In the toolkit any button takes a drawing under the pointer along. */
+export function leaveDrawingsToLeftButton(tool: ViewTool): void {
+  const before = tool.preMouseDownCallback
+  // A touch has no buttons, and a turn of the wheel sends no event here.
+  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event?.buttons) > 1
+}
+
+function toolOfButton({ viewportId, renderingEngineId, mouseButton }: Press['detail']): ViewTool | undefined {
+  const group = ToolGroupManager.getToolGroupForViewport(viewportId, renderingEngineId)
+  const bound = Object.keys(group?.toolOptions ?? {}).find((name) => {
+    const { mode, bindings = [] } = group?.getToolOptions(name) ?? {}
+    return mode === Enums.ToolModes.Active && bindings.some((binding) => Number(binding.mouseButton) === mouseButton)
+  })
+  return bound === undefined ? undefined : (group?.getToolInstance(bound) as ViewTool | undefined)
+}
+
+const { MOUSE_DOWN, MOUSE_DRAG, MOUSE_UP, MOUSE_CLICK } = Enums.Events
+
+/**
+ * Lets the other buttons work while a drawing waits for its next click, for as long as the page lives. In the toolkit they
+ * would draw on then, and their release would finish the drawing.
+ */
+export function followOtherButtons(): void {
+  for (const type of [MOUSE_DOWN, MOUSE_DRAG, MOUSE_UP, MOUSE_CLICK]) {
+    const hear = (event: Event) => {
+      const press = event as Press
+      if (!state.isInteractingWithTool || press.detail.mouseButton === Number(Enums.MouseBindings.Primary)) return
+      event.stopPropagation()
+      const tool = toolOfButton(press.detail)
+      if (type === MOUSE_DOWN) tool?.preMouseDownCallback?.(press)
+      if (type === MOUSE_DRAG) tool?.mouseDragCallback?.(press)
+    }
+    // The window hears the event on its way to the image, where the tools listen.
+    globalThis.window?.addEventListener(type, hear, true)
+  }
+}
