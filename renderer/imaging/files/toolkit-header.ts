@@ -1,5 +1,6 @@
 /** Rewrites the header of a file so that the toolkit reads it without fault. */
 import { eachItem, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+import { FRAMES_ONE_BY_ONE } from '#shared/dicom/frame-places.ts'
 import { joinBytes } from '../decoding/join-bytes.ts'
 import { isOverlayElement } from './overlay-planes.ts'
 
@@ -64,6 +65,10 @@ function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
  * planes, of which the toolkit would keep only one.
  */
 export function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syntax: string): ArrayBuffer {
+  const { explicit, bigEndian } = dataSet.syntax
+  const rewritten = () => joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer
+  // Some makers describe each frame with hundreds of private elements, which would take the toolkit seconds to read.
+  if (!bigEndian && dataSet.elements.has(FRAMES_ONE_BY_ONE)) return rewritten()
   const parts = [fileStart(syntax)]
   let from = start
   let position = start
@@ -77,8 +82,7 @@ export function headerForToolkit(dataSet: DicomDataSet, start: number, end: numb
   }
   parts.push(dataSet.bytes.subarray(from, Math.min(position, end)))
   const header = joinBytes(parts)
-  const { explicit, bigEndian } = dataSet.syntax
   const statesKinds = explicit && !bigEndian
   const isConfusing = statesKinds && (mayHoldUnknown(header) || [...dataSet.elements.values()].some(({ vr }) => vr === undefined))
-  return isConfusing ? joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer : header.buffer
+  return isConfusing ? rewritten() : header.buffer
 }
