@@ -12,9 +12,10 @@ const SHARE_OF_NEXT = 0.8
  * undefined for letters that name none.
  */
 export function namedDirection(letters: string): Vector3 | undefined {
-  const sides = Array.from(letters.trim().toUpperCase(), (letter) => SIDES[letter])
-  const known = sides.filter((side) => side !== undefined)
-  const direction = unit(along([0, 0, 0], ...known.map((side, index) => [SHARE_OF_NEXT ** index, TOWARDS[side]] as const)))
-  // Opposite sides, and letters that mean nothing, do not lead to where they say.
-  return known.length > 0 && patientSide(direction) === sides.join('') ? direction : undefined
+  const named = letters.trim().toUpperCase()
+  const sides = Array.from(named).flatMap((letter) => SIDES[letter] ?? [])
+  const direction = unit(along([0, 0, 0], ...sides.map((side, index) => [SHARE_OF_NEXT ** index, TOWARDS[side]] as const)))
+  const isKnown = sides.length > 0 && sides.length === named.length
+  // Opposite sides do not lead to where they say.
+  return isKnown && patientSide(direction) === sides.join('') ? direction : undefined
 }
