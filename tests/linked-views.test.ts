@@ -112,6 +112,10 @@ it('scrolls to the same place, however fast', async () => {
   for (let press = 0; press < 10; press++) await bar.press('ArrowUp')
   await slice(1, 76)
   await slice(2, 16)
+  // What cannot be compared goes by the number of the slice.
+  await scroll(1, -70)
+  await slice(1, 6)
+  await slice(4, 6)
 })
 
 it('shows where the active slice cuts the others, in the same space only', async () => {

@@ -46,14 +46,13 @@ const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, ()
 
 /** Leads the other cells to what lies beside the picture of this one. */
 function movePeersBeside(cell: Cell): void {
-  const { sliceIndex, imageId } = cell.image.getState()
   const view = cellView(cell.viewportId)
   const plane = view?.plane()
   const seriesIn = ({ listed }: Cell) => listed.getState().series
   movePeers(cell, (peer) => {
     // While a point is marked, images that cross this one stay with it. The slices of a rebuilt plane have no number in other series.
-    const byNumber = imageId !== undefined && !(linkedViews.getState().cursor && relationsOf(seriesIn(cell), seriesIn(peer)).length > 0)
-    return { beside: plane && { ...plane, frameOfReference: view?.frameOfReference() }, number: byNumber ? sliceIndex : undefined }
+    const byNumber = view?.isRebuilt === false && !(linkedViews.getState().cursor && relationsOf(seriesIn(cell), seriesIn(peer)).length > 0)
+    return { beside: plane && { ...plane, frameOfReference: view?.frameOfReference() }, number: byNumber ? view.slice().shown : undefined }
   })
 }
 
