@@ -217,6 +217,34 @@ it('measures in a thick slice what it shows, and no longer once it is thin', asy
   await tells('0.0', '0 / 0')
 })
 
+it('changes a rectangle along its own sides after its plane was rolled', async () => {
+  await open('Balls')
+  const choose = async () => {
+    await button('More measurements').click()
+    await mpr.getByRole('button', { name: 'Rectangle ROI', exact: true }).click()
+  }
+  const { x, y, width, height } = (await mpr.locator('[data-plane=axial] canvas').boundingBox())!
+  const at = (right: number, down: number): Place => [x + width * right, y + height * down]
+  await choose()
+  await drag(at(0.4, 0.4), at(0.55, 0.5))
+  const rectangle = mpr.locator('[data-plane=axial] .svg-layer rect[data-id]')
+  const lies = () => rectangle.evaluate((shape: SVGRectElement) => {
+    const corner = shape.getPointAtLength(0).matrixTransform(shape.getScreenCTM()!)
+    return { corner: [corner.x, corner.y] as const, degrees: Number(/rotate\((\S+)/.exec(shape.getAttribute('transform') ?? '')?.[1]) }
+  })
+  await button(/^Roll plane/).click()
+  await drag(at(0.9, 0.8), at(0.75, 0.95))
+  const { corner, degrees } = await eventually('a turned rectangle', async () => {
+    const now = await lies()
+    return Math.abs(now.degrees % 90) > 5 ? now : undefined
+  })
+  await choose()
+  await mpr.waitForTimeout(500)
+  await drag(corner, [corner[0] - 20, corner[1] - 5])
+  await eventually('a larger one', async () => Math.hypot((await lies()).corner[0] - corner[0] + 20, (await lies()).corner[1] - corner[1] + 5) < 2)
+  expect((await lies()).degrees).toBeCloseTo(degrees, 0)
+})
+
 it('keeps something to see in every plane, however far the crosshairs are dragged', async () => {
   await open('Balls')
   const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]

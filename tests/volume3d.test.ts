@@ -216,16 +216,19 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await view.mouse.down()
   await view.mouse.move(x + 40, y + 90, { steps: 4 })
   await view.mouse.up()
-  await eventually('the words where they were put', async () => Math.hypot((await middleOf(words))[0] - x - 40, (await middleOf(words))[1] - y - 90) < 2)
+  const areWordsAt = (right: number, down: number) =>
+    eventually('the words at their place', async () => Math.hypot((await middleOf(words))[0] - x - right, (await middleOf(words))[1] - y - down) < 2)
+  await areWordsAt(40, 90)
+  // They follow the end of the arrow that they belong to.
+  await drag([16 * mm + 60, -60], [16 * mm + 80, -50])
+  await areWordsAt(60, 100)
   const tip = async () => (await view.locator('.svg-layer polygon').last().getAttribute('points'))!.split(/[ ,]/).slice(0, 2).map(Number) as [number, number]
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()
   await lit()
   // Seen from the side, the front of the rod lies 8 mm beside its middle.
   expect(((await tip())[0] - box.width / 2) / mm).toBeCloseTo(-8, -0.5)
-  // The first press takes back that the words were moved.
-  await view.keyboard.press('Control+Z')
-  await view.keyboard.press('Control+Z')
+  for (const _ of ['the end', 'the words', 'the arrow']) await view.keyboard.press('Control+Z')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
   await view.keyboard.press('Control+Y')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor()

@@ -72,4 +72,11 @@ export class OwnOutlineTool extends PlanarFreehandROITool {
     this.handleSelectedCallback = (...held) => isChosen() && holdEnd(...held)
     this.toolSelectedCallback = (...held) => isChosen() && holdLine(...held)
   }
+
+  /** The toolkit still finds the ends of an open line after it was closed, and would tear it open there. */
+  override getHandleNearImagePoint(...asked: Parameters<PlanarFreehandROITool['getHandleNearImagePoint']>) {
+    const [, { data }] = asked
+    const near = super.getHandleNearImagePoint(...asked)
+    return data.contour?.closed && near !== data.handles?.textBox ? undefined : near
+  }
 }

@@ -6,8 +6,8 @@ import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, endMovement,
-  exchangeAnnotations, findAnnotation, followAnnotations, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations, selectedAnnotations, wordsWayOf,
-  type Annotation,
+  exchangeAnnotations, findAnnotation, followAnnotations, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations,
+  selectedAnnotations, wordsWayOf, type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
 import { copyAnnotations } from './copy-annotations.ts'
