@@ -44,6 +44,20 @@ beforeAll(async () => {
 
 afterAll(() => program?.close())
 
+it('takes the message back once all is there again, and shows the images that were missing', async () => {
+  const folder = path.join(program.userData, 'study')
+  await rename(folder, `${folder} elsewhere`)
+  await page.getByText('#5 Pelvis').click()
+  const message = page.getByText('The disc, drive or folder is no longer there')
+  await message.waitFor()
+  const missing = page.getByText(/failed to load/i)
+  await missing.first().waitFor()
+  await rename(`${folder} elsewhere`, folder)
+  await message.waitFor({ state: 'detached' })
+  await eventually('the images', async () => (await missing.count()) === 0)
+  await chooseSeries(page, 'Head')
+})
+
 it('says that all is gone, but not again to whoever has closed the message', async () => {
   const folder = path.join(program.userData, 'study')
   await rename(folder, `${folder} elsewhere`)
@@ -56,20 +70,6 @@ it('says that all is gone, but not again to whoever has closed the message', asy
   await page.getByText(/failed to load/i).first().waitFor()
   expect(await message.count()).toBe(0)
   await rename(`${folder} elsewhere`, folder)
-  await chooseSeries(page, 'Head')
-})
-
-it('takes the message back once all is there again, and shows the images that were missing', async () => {
-  const folder = path.join(program.userData, 'study')
-  await rename(folder, `${folder} elsewhere`)
-  await page.getByText('#5 Pelvis').click()
-  const message = page.getByText('The disc, drive or folder is no longer there')
-  await message.waitFor()
-  const missing = page.getByText(/failed to load/i)
-  await missing.first().waitFor()
-  await rename(`${folder} elsewhere`, folder)
-  await message.waitFor({ state: 'detached' })
-  await eventually('the images', async () => (await missing.count()) === 0)
   await chooseSeries(page, 'Head')
 })
 
