@@ -29,13 +29,15 @@ const patient = (name: string, study: string, grey: number) => {
 }
 const JANE = patient('Doe^Jane', '1.2.3', 150)
 const JOHN = patient('Roe^John', '1.2.4', 50)
+/** This file is still being copied when the folder is opened. */
+const LATE = 'later/Pelvis40'
 
 let program: RunningProgram
 let page: Page
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
-  program = await startProgram({ files: JANE })
+  program = await startProgram({ files: { ...JANE, [LATE]: JANE[LATE]!.subarray(0, -500) } })
   page = program.page
   await page.getByText('Images: 2,060').waitFor()
   await chooseSeries(page, 'Head')
@@ -44,7 +46,7 @@ beforeAll(async () => {
 
 afterAll(() => program?.close())
 
-it('takes the message back once all is there again, and shows the images that were missing', async () => {
+it('takes the message back once all is there again, and shows the images that were missing or still being copied', async () => {
   const folder = path.join(program.userData, 'study')
   await rename(folder, `${folder} elsewhere`)
   await page.getByText('#5 Pelvis').click()
@@ -54,7 +56,11 @@ it('takes the message back once all is there again, and shows the images that we
   await missing.first().waitFor()
   await rename(`${folder} elsewhere`, folder)
   await message.waitFor({ state: 'detached' })
-  await eventually('the images', async () => (await missing.count()) === 0)
+  await page.getByText(/^1 of 40 images .* failed to load/).waitFor()
+
+  await lay({ [LATE]: JANE[LATE]! })
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await eventually('the last image', async () => (await missing.count()) === 0)
   await chooseSeries(page, 'Head')
 })
 
