@@ -29,13 +29,15 @@ const patient = (name: string, study: string, grey: number) => {
 }
 const JANE = patient('Doe^Jane', '1.2.3', 150)
 const JOHN = patient('Roe^John', '1.2.4', 50)
+/** This file is still being copied when the folder is opened. */
+const LATE = 'later/Pelvis40'
 
 let program: RunningProgram
 let page: Page
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
-  program = await startProgram({ files: JANE })
+  program = await startProgram({ files: { ...JANE, [LATE]: JANE[LATE]!.subarray(0, -500) } })
   page = program.page
   await page.getByText('Images: 2,060').waitFor()
   await chooseSeries(page, 'Head')
@@ -43,6 +45,24 @@ beforeAll(async () => {
 }, 90_000)
 
 afterAll(() => program?.close())
+
+it('takes the message back once all is there again, and shows the images that were missing or still being copied', async () => {
+  const folder = path.join(program.userData, 'study')
+  await rename(folder, `${folder} elsewhere`)
+  await page.getByText('#5 Pelvis').click()
+  const message = page.getByText('The disc, drive or folder is no longer there')
+  await message.waitFor()
+  const missing = page.getByText(/failed to load/i)
+  await missing.first().waitFor()
+  await rename(`${folder} elsewhere`, folder)
+  await message.waitFor({ state: 'detached' })
+  await page.getByText(/^1 of 40 images .* failed to load/).waitFor()
+
+  await lay({ [LATE]: JANE[LATE]! })
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await eventually('the last image', async () => (await missing.count()) === 0)
+  await chooseSeries(page, 'Head')
+})
 
 it('says that all is gone, but not again to whoever has closed the message', async () => {
   const folder = path.join(program.userData, 'study')
@@ -56,20 +76,6 @@ it('says that all is gone, but not again to whoever has closed the message', asy
   await page.getByText(/failed to load/i).first().waitFor()
   expect(await message.count()).toBe(0)
   await rename(`${folder} elsewhere`, folder)
-  await chooseSeries(page, 'Head')
-})
-
-it('takes the message back once all is there again, and shows the images that were missing', async () => {
-  const folder = path.join(program.userData, 'study')
-  await rename(folder, `${folder} elsewhere`)
-  await page.getByText('#5 Pelvis').click()
-  const message = page.getByText('The disc, drive or folder is no longer there')
-  await message.waitFor()
-  const missing = page.getByText(/failed to load/i)
-  await missing.first().waitFor()
-  await rename(`${folder} elsewhere`, folder)
-  await message.waitFor({ state: 'detached' })
-  await eventually('the images', async () => (await missing.count()) === 0)
   await chooseSeries(page, 'Head')
 })
 

@@ -31,8 +31,8 @@ type DicomFile = {
   readonly id: ImageId
   frameIds: readonly ImageId[]
   overlays: readonly StoredOverlay[]
-  /** How many bytes the host has given. */
-  length?: number
+  /** How many bytes the host has given. Absent while the file cannot be had. */
+  length?: number | undefined
   /** Settled once the toolkit holds the header. The pixels stay here until they are decoded. */
   read?: Promise<FilePixels | undefined>
 }
@@ -95,6 +95,7 @@ async function readBytes(file: DicomFile): Promise<Uint8Array> {
   const generation = opticalReadToken
   const { instance, seriesUID } = file
   const context = { generation, ...(seriesUID && { seriesUID }), listed: listedObject(instance) }
+  file.length = undefined
   const bytes = await vexa.readFile(instance.filePath, context).catch((error: unknown) => {
     if (!isOpticalReadAborted(error)) noteIssue('slice_read_failed', context)
     throw error
@@ -141,6 +142,14 @@ export function readPixels(imageId: ImageId): Promise<FilePixels | undefined> {
   return file.read
 }
 
+const hasGrown = async ({ instance, length }: DicomFile) => length !== undefined && vexa.hasFileGrown(instance.filePath, length)
+
+/** Whether an image that could not be shown is worth another try: its file could not be had, or has grown since. */
+export async function mayBeShownNow(imageId: ImageId): Promise<boolean> {
+  const file = filesById.get(fileIdOf(imageId))
+  return file !== undefined && (file.length === undefined || hasGrown(file))
+}
+
 /**
  * Does work on the file of an image. If it fails because something of the file is missing, but the file has grown since it was read,
  * somebody is still copying it. Then it is read and the work done once more.
@@ -152,7 +161,7 @@ export async function withWholeFile<T>(imageId: ImageId, work: () => Promise<T>)
     const file = filesById.get(fileIdOf(imageId))
     const reason = error instanceof UnreadableImageError ? error.reason : undefined
     const mayBeCut = reason === 'damaged' || reason === 'noPixels'
-    if (!mayBeCut || file?.length === undefined || !(await vexa.hasFileGrown(file.instance.filePath, file.length))) throw error
+    if (!mayBeCut || !file || !(await hasGrown(file))) throw error
     // A file that ended before its pixels also lacked a part of its header.
     if (reason === 'noPixels') release(file)
     file.read = undefined

@@ -1,9 +1,9 @@
 /** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
+import { mayBeShownNow, resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
-import { readFrame } from './read-frame.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
+import { readFrame } from './read-frame.ts'
 import { advanceLoad, NOTHING_LOADED, type LoadEvent, type SeriesLoad } from './series-load.ts'
 import { stackFramesOf } from './stack-frames.ts'
 
@@ -81,6 +81,7 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       const isWanted = () => state.getState().number === number
       const lost = new Map(frames.filter(({ imageId }) => broken.has(imageId) || refused.has(imageId)).map((frame) => [frame.instance, frame]))
       for (const frame of lost.values()) {
+        if (!(await mayBeShownNow(frame.imageId))) continue
         const outcome = await readFrame(frame, { isWanted, isPatient: false })
         if (outcome?.ok) await advance({ type: 'mended', number, frame })
       }
