@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { isMachineFull, isPageTooLarge, shareThatFits } from './load-watch.ts'
+import { isMachineFull, isPageTooLarge, shareThatFits, shareToShow } from './load-watch.ts'
 
 const GiB = 2 ** 30
 const MiB = 2 ** 20
@@ -30,6 +30,15 @@ it.each([
   ['slices of unknown size', 1, 0, true],
 ])('%s in a machine of %d GiB', (_, gigabytes, volumeBytes, fits) => {
   expect(shareThatFits(volumeBytes, { rss: 0, heapUsed: 0, systemTotal: gigabytes * GiB }) < 1).toBe(!fits)
+})
+
+it.each([
+  ['enough free for the graphics', { systemFree: 560 * MiB, appRss: 1.3 * GiB }, true],
+  ['less free, since another window has just closed', { systemFree: 300 * MiB, appRss: 1.7 * GiB }, false],
+  ['less free because of others', { systemFree: 300 * MiB, appRss: 0.9 * GiB }, true],
+  ['nothing known of either', {}, true],
+])('a volume of 800 slices in a small machine with %s', (_, memory, fits) => {
+  expect(shareToShow(400 * MiB, { rss: 0, heapUsed: 0, systemTotal: 2 * GiB, ...memory }) < 1).toBe(!fits)
 })
 
 beforeEach(() => {

@@ -31,6 +31,16 @@ type HardFailReason = 'memory' | 'timeout'
 export const shareThatFits = (volumeBytes: number, { systemTotal }: MemoryUsageSnapshot): number =>
   systemTotal > 0 ? Math.max(0, systemTotal - MEMORY_BESIDE_VOLUME) / (volumeBytes * TIMES_IN_MEMORY) : Infinity
 
+/**
+ * Which share of a volume that the page has loaded can be shown, for which the graphics need as much memory again. Until then the
+ * rest of the program may hold more than usual, such as the volume of a window that has just closed.
+ */
+export function shareToShow(volumeBytes: number, { systemTotal, systemFree, appRss }: MemoryUsageSnapshot): number {
+  if (!systemTotal || systemFree === undefined || appRss === undefined || appRss <= MOST_FOR_PROGRAM_SHARE * systemTotal) return Infinity
+  const free = systemFree - Math.min(LEAST_FREE_BYTES, LEAST_FREE_SHARE * systemTotal)
+  return Math.max(0, free + volumeBytes) / (volumeBytes * TIMES_IN_MEMORY)
+}
+
 export const isPageTooLarge = ({ rss, systemTotal }: MemoryUsageSnapshot): boolean =>
   rss >= Math.max(MEMORY_HARD_FAIL_BYTES, systemTotal > 0 ? MEMORY_HARD_FAIL_SHARE * systemTotal : 0)
 

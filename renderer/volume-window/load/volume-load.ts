@@ -12,7 +12,7 @@ import { loadMprVolume, MprGeometryError, SegmentationCacheError, slicesWithin, 
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
 } from '../../viewer/index.ts'
-import { createMprStrainMonitor } from './load-watch.ts'
+import { createMprStrainMonitor, shareToShow } from './load-watch.ts'
 
 export type VolumeLoadState = {
   /** The volume to show. It stays on screen while the next one is loaded. */
@@ -30,6 +30,8 @@ export type TooManySlices = { readonly slices: number; /** 0 where not even a sm
 
 export type VolumeLoad = {
   readonly state: StoreApi<VolumeLoadState>
+  /** Of how many slices the volume is made. Fewer than the series has are spread evenly over it. */
+  slices(): number
   /**
    * Begins to load. The function that it answers stops that and frees all volumes; call it once no viewport shows any
    * of them.
@@ -110,6 +112,13 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     try {
       const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress, mostSlices: slices })
       if (signal.aborted) return volume.release()
+      // The graphics take a growing volume little by little, and the monitor watches that. Others come to them as a whole, only now.
+      const memory = kind === 'mpr' ? undefined : await vexa.getMemoryUsage().catch(() => undefined)
+      const share = memory ? shareToShow(estimateVolumeBytes(instances, slices), memory) : Infinity
+      if (signal.aborted || share < 1) {
+        volume.release()
+        return signal.aborted ? undefined : failForMemory(share)
+      }
       loading = undefined
       reportOpening('ok')
       held = [...held, volume]
@@ -144,6 +153,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
   }
   return {
     state,
+    slices: () => slices,
     start() {
       const unfollow = tiltChoices.subscribe(followChoice)
       // Opening the series again in the main window after a failure means another try.

@@ -3,6 +3,7 @@ import { useDeferredValue, useEffect, useState, type ComponentType } from 'react
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { MprGeometryError, type SeriesVolume } from '../../imaging/index.ts'
 import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
@@ -67,6 +68,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
         shown={volume?.tiltCorrection}
       />
       {volume && volume.unreadableImages > 0 && <MissingImages volume={volume} />}
+      {volume && <LeftOutSlices shown={load.slices()} all={getSeriesFrameCount(session)} />}
       <div className={styles.views}>
         {view ? (
           // Nothing can be measured while images are still missing, for the result would be wrong.
@@ -90,6 +92,15 @@ function MissingImages({ volume: { unreadableImages, slices } }: Pick<VolumeView
   const { t } = useTranslation('viewer')
   const number = (value: number) => formatNumber(value, { isCount: true })
   return <Notice tone="warning">{t('viewport.sliceLoadIssues', { failed: number(unreadableImages), total: number(slices.length) })}</Notice>
+}
+
+type LeftOutSlicesProps = { readonly shown: number; readonly all: number }
+
+/** Where the memory does not suffice for all slices, the user has to know that small things may be missing. */
+function LeftOutSlices({ shown, all }: LeftOutSlicesProps) {
+  const { t } = useTranslation('viewer')
+  const number = (value: number) => formatNumber(value, { isCount: true })
+  return shown < all && <Notice tone="warning">{t('mpr.slicesLeftOut', { shown: number(shown), all: number(all) })}</Notice>
 }
 
 const TITLES = {

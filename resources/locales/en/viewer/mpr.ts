@@ -133,6 +133,7 @@ export const mpr = {
   },
   volumeReady: 'Volume {{id}} is ready.',
   planesNext: 'The planes follow.',
+  slicesLeftOut: 'This view holds {{shown}} of the {{all}} slices, evenly spaced. Small things may be missing.',
   openFewerSlices: 'Open {{fitting}} slices',
   errors: {
     load_failed: 'Could not load this series for MPR.',

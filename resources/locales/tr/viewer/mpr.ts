@@ -133,6 +133,7 @@ export const mpr = {
   },
   volumeReady: '{{id}} hacmi hazır.',
   planesNext: 'Düzlemler birazdan gösterilecek.',
+  slicesLeftOut: 'Bu görünümde {{all}} kesitten eşit aralıklarla seçilen {{shown}} kesit var. Küçük ayrıntılar eksik olabilir.',
   openFewerSlices: '{{fitting}} kesitle aç',
   errors: {
     load_failed: 'Bu seri MPR için yüklenemedi.',
