@@ -7,6 +7,7 @@ import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/me
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isSameObject, listedObject } from '#shared/images/listed-object.ts'
 import { capFrameCount, parseDicomLimitCode } from '#shared/settings/limits.ts'
+import { studyKeyOf } from '#shared/studies/study-key.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { numbersOf, type ImageHeader } from '../headers/header-values.ts'
@@ -76,8 +77,11 @@ const NO_OVERLAYS: readonly StoredOverlay[] = []
 
 const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
-/** The series UID in the file, which all phases of a series share. */
-export const seriesOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.seriesUID
+/** Names the series of one patient. All its phases share the name, and other patients' files may state the same UID. */
+export function seriesOfImage(imageId: ImageId): string | undefined {
+  const file = filesById.get(fileIdOf(imageId))
+  return file && studyKeyOf(file.seriesUID, file.instance)
+}
 
 export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] =>
   overlaysOfFrame(filesById.get(fileIdOf(imageId))?.overlays ?? NO_OVERLAYS, frameIndexOf(imageId))

@@ -22,6 +22,9 @@ const GROUPS: readonly (readonly [sequence: string, keywords: readonly string[]]
   ['PlaneOrientationSequence', ['ImageOrientationPatient']],
   ['PixelMeasuresSequence', ['PixelSpacing', 'SliceThickness']],
   ['PixelValueTransformationSequence', ['RescaleIntercept', 'RescaleSlope', 'RescaleType']],
+  // An angiogram states both of these for its frames alone.
+  ['PatientOrientationInFrameSequence', ['PatientOrientation']],
+  ['FramePixelDataPropertiesSequence', ['ImagerPixelSpacing']],
   ['FrameVOILUTSequence', ['WindowCenter', 'WindowWidth', 'VOILUTFunction', 'VOILUTSequence']],
 ]
 

@@ -2,14 +2,14 @@ import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { beforeAll, expect, test } from 'vitest'
 import { distanceBetween } from '#shared/geometry/vectors.ts'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
-import { imageIdsOfInstance, type Annotation } from '../../imaging/index.ts'
+import { imageIdsOfInstance, seriesOfImage, type Annotation } from '../../imaging/index.ts'
 import { finishCalibration, startCalibration, takeCalibrationLine, toMeasureCalibrated } from './calibrations.ts'
 
 const NO_SIZE = { PixelSpacing: undefined }
 
 /** Draws a line of 40 pixels across an image of a series. */
-async function lineOn(seriesInstanceUID: string, attributes: Attributes = NO_SIZE, y = 0): Promise<Annotation> {
-  const [referencedImageId] = imageIdsOfInstance({ filePath: seriesInstanceUID, seriesInstanceUID, hasPixelData: true })
+async function lineOn(seriesInstanceUID: string, attributes: Attributes = NO_SIZE, y = 0, patientName?: string): Promise<Annotation> {
+  const [referencedImageId] = imageIdsOfInstance({ filePath: `${seriesInstanceUID}${patientName}`, seriesInstanceUID, patientName, hasPixelData: true })
   await utilities.addDicomPart10Instance(referencedImageId!, new Uint8Array(makeDicom(attributes)))
   return { metadata: { toolName: 'Length', referencedImageId }, data: { handles: { points: [[0, y, 0], [40, y, 0]] } } } as unknown as Annotation
 }
@@ -24,6 +24,14 @@ beforeAll(() => registerDefaultProviders())
 test('what the user says of one line holds for its own series alone', async () => {
   const [own, other] = [await lineOn('own'), await lineOn('other')]
   startCalibration('own')
+  expect([takeCalibrationLine(other), takeCalibrationLine(own)]).toEqual([false, true])
+  finishCalibration(20)
+  expect([own, other].map(textOf)).toEqual(['20 mm †', '40 px'])
+})
+
+test('it does not hold for another patient whose files have the same UIDs', async () => {
+  const [own, other] = [await lineOn('film', NO_SIZE, 0, 'Alpha'), await lineOn('film', NO_SIZE, 0, 'Beta')]
+  startCalibration(seriesOfImage(own.metadata!.referencedImageId!)!)
   expect([takeCalibrationLine(other), takeCalibrationLine(own)]).toEqual([false, true])
   finishCalibration(20)
   expect([own, other].map(textOf)).toEqual(['20 mm †', '40 px'])

@@ -19,9 +19,9 @@ type Calibration = {
 type Line = { readonly series: string; readonly length: number; readonly scale?: UltrasoundScale }
 
 type Calibrations = {
-  /** By the series UID in the files. The phases of a series share it, and their pixels are of one size. */
+  /** By `seriesOfImage`. The phases of a series share it, and their pixels are of one size. */
   readonly bySeries: ReadonlyMap<string, Calibration>
-  /** The UID of the series that the next line drawn on it will calibrate. */
+  /** The series that the next line drawn on it will calibrate. */
   readonly awaited?: string
   /** Set while the user is asked for the line's true length. */
   readonly line?: Line

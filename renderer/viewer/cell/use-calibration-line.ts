@@ -1,12 +1,16 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
-import { parentSeriesUid } from '#shared/studies/series-queries.ts'
+import { imageIdsOfInstance, seriesOfImage } from '../../imaging/index.ts'
 import { calibrations, cancelCalibration } from '../../tools/index.ts'
 import type { Cell } from './cell.ts'
+import { useInstances } from './use-cell.ts'
 
 /** Chooses the tool for lengths while a calibration waits for its line. If the user chooses another tool, the calibration ends. */
-export function useCalibrationLine({ tools, seriesUID }: Cell, isActive: boolean): void {
-  const isAwaited = useStore(calibrations, ({ awaited }) => awaited === parentSeriesUid(seriesUID))
+export function useCalibrationLine(cell: Cell, isActive: boolean): void {
+  const { tools } = cell
+  const [first] = useInstances(cell)
+  const series = first && seriesOfImage(imageIdsOfInstance(first)[0]!)
+  const isAwaited = useStore(calibrations, ({ awaited }) => awaited !== undefined && awaited === series)
   useEffect(() => {
     if (!isAwaited || !isActive) return undefined
     const before = tools.activeTool.getState()
