@@ -41,6 +41,8 @@ type Requests = {
   'dicom:scanFolders': (folders: readonly string[]) => ScanResult
   'dicom:scanFile': (file: string) => ScanResult
   'dicom:cancelScan': () => void
+  /** Asks for what the scan could not list because it was incomplete. What is whole by now follows as a partial result. */
+  'dicom:readIncompleteFiles': () => void
   'cd:setFocus': (focus: { seriesUID: string; index: number }) => { ok: boolean }
   /** Settles once the host has read the file in its own order. To ask for the file itself would hold up what the user waits for. */
   'cd:whenRead': (path: string) => void

@@ -31,6 +31,7 @@ export function createVexa(host: HostConnection) {
     scanFolders: call('dicom:scanFolders'),
     scanFile: call('dicom:scanFile'),
     cancelScan: call('dicom:cancelScan'),
+    readIncompleteFiles: call('dicom:readIncompleteFiles'),
     setCdFocus: (seriesUID: string, index: number) => host.request('cd:setFocus', { seriesUID, index }),
     whenReadFromCd: call('cd:whenRead'),
     getCdFillStatus: call('dicom:getCdFillStatus'),

@@ -29,22 +29,44 @@ const patient = (name: string, study: string, grey: number) => {
 }
 const JANE = patient('Doe^Jane', '1.2.3', 150)
 const JOHN = patient('Roe^John', '1.2.4', 50)
-/** This file is still being copied when the folder is opened. */
+/** These files are still being copied when the folder is opened. Of the last one not even the header is there. */
 const LATE = 'later/Pelvis40'
+const LATE_ON_SCREEN = 'later/Head40'
+const HEADLESS = 'later/Chest40'
 
 let program: RunningProgram
 let page: Page
+const cut = (file: string, end: number) => ({ [file]: JANE[file]!.subarray(0, end) })
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
-  program = await startProgram({ files: { ...JANE, [LATE]: JANE[LATE]!.subarray(0, -500) } })
+  program = await startProgram({ files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) } })
   page = program.page
-  await page.getByText('Images: 2,060').waitFor()
+  await page.getByText('Images: 2,059').waitFor()
   await chooseSeries(page, 'Head')
   await page.getByText('1 / 40', { exact: true }).waitFor()
 }, 90_000)
 
 afterAll(() => program?.close())
+
+it('does not call an image missing that is on screen', async () => {
+  const missing = page.getByText(/^1 of 40 images .* failed to load/)
+  await missing.waitFor()
+  await lay({ [LATE_ON_SCREEN]: JANE[LATE_ON_SCREEN]! })
+  await page.keyboard.press('End')
+  await page.getByText('40 / 40', { exact: true }).waitFor()
+  await missing.waitFor({ state: 'detached' })
+  await page.keyboard.press('Home')
+})
+
+it('lists a file whose header arrived after the scan', async () => {
+  const missing = page.getByText('1 file is missing from the list')
+  await missing.waitFor()
+  await lay({ [HEADLESS]: JANE[HEADLESS]! })
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await page.getByText('Images: 2,060').waitFor()
+  expect(await missing.count()).toBe(0)
+})
 
 it('takes the message back once all is there again, and shows the images that were missing or still being copied', async () => {
   const folder = path.join(program.userData, 'study')

@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { SOURCE_CHANGED } from '#shared/errors/source-changed.ts'
 import { isSameObject, type ListedObject } from '#shared/images/listed-object.ts'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'
@@ -75,7 +76,7 @@ export async function readWholeFile(filePath: string, listed: ListedObject): Pro
  */
 export async function hasGrown(filePath: string, length: number): Promise<boolean> {
   const realPath = findReader(filePath) ? undefined : await allowedPath(filePath)
-  const status = realPath === undefined ? undefined : await stat(realPath).catch(() => undefined)
+  const status = realPath === undefined ? undefined : await stat(systemPath(realPath)).catch(() => undefined)
   if (!status || status.size === length) return false
   dropCachedFile(filePath)
   return true

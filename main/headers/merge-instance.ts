@@ -7,7 +7,7 @@ import { isSameObject } from '#shared/images/listed-object.ts'
  */
 export function mergeInstance(fromDirectory: InstanceRecord | undefined, fromHeader: InstanceRecord): InstanceRecord {
   if (!fromDirectory || !isSameObject(fromDirectory, fromHeader)) return fromHeader
-  const { kind: directoryKind, isUnread: _, ...known } = fromDirectory
+  const { kind: directoryKind, isUnread: _, isDamaged: __, ...known } = fromDirectory
   // A header that names its class tells images from other objects better than the directory does.
   const kind = fromHeader.kind ?? (fromHeader.sopClassUID ? undefined : directoryKind)
   return {

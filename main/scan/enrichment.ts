@@ -8,6 +8,7 @@ import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { prefetchImages } from './folder-prefetch.ts'
+import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import type { ScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
@@ -35,6 +36,7 @@ export async function readHeadersOfDicomdir(
     await readUnlisted(folder, { maxFiles, known: { count: listed.length, has: (filePath) => feed.get(filePath) !== undefined } }, feed, signal)
     refuseMissing(missingFiles, feed)
     await feed.flush('complete')
+    keepIncompleteFiles(feed, signal)
     // `skippedCdReads` is always 0, because the header of every file is read.
     logDisc('enrich complete', { ms: performance.now() - started, files: listed.length, skippedCdReads: 0, parsedFiles, profile })
     await prefetchImages(feed.records(), signal, options.onPrefetch)

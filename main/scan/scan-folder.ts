@@ -11,6 +11,7 @@ import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
 import { prefetchImages } from './folder-prefetch.ts'
+import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
@@ -42,6 +43,7 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
     feed.countFile()
   })
   await feed.flush('complete')
+  keepIncompleteFiles(feed, signal)
   void prefetchImages(feed.records(), signal, options.onPrefetch)
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }

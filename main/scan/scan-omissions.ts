@@ -7,9 +7,18 @@ import type { HeaderRefusal } from '../../workers/header-parse/parse-file.ts'
 
 const MAX_REFUSALS = 100
 
+/** Files refused for one of these reasons may only have been incomplete, as while somebody copies them. */
+const MAY_PASS: ReadonlySet<FileRefusal['reason']> = new Set(['unreadable', 'notDicom', 'empty', 'unparsable', 'unidentified', 'missing'])
+
+const isNamedImage = (filePath: string) => /\.(dcm|dicom)$/i.test(filePath)
+
 export type OmissionList = {
   /** Call for each file that cannot be listed. Files that nobody misses, such as programs, are not collected. */
   refuse(filePath: string, reason: HeaderRefusal | FileRefusal['reason']): void
+  /** Call when a refused file can be listed after all. */
+  admit(filePath: string): void
+  /** The refused files that may be whole later. */
+  incomplete(): string[]
   /** Call for each link, and for each folder that cannot be read. */
   skip(skipped: string, reason: 'unreadable' | 'link'): void
   /** Call when the scan ends early because there are more files than the limit allows. */
@@ -20,40 +29,38 @@ export type OmissionList = {
 }
 
 export function createOmissionList(): OmissionList {
-  const refusals: FileRefusal[] = []
+  const refused = new Map<string, FileRefusal['reason']>()
   /** Links, archives and empty files: whether the user misses them depends on what else the scan has found. */
-  const doubtful: FileRefusal[] = []
-  let refusedFiles = 0
+  const doubtful = new Map<string, FileRefusal['reason']>()
   let unreadableFolders = 0
   let fileLimit: number | undefined
-
-  function add(filePath: string, reason: FileRefusal['reason']): void {
-    refusedFiles++
-    if (refusals.length < MAX_REFUSALS) refusals.push({ filePath, reason })
-  }
 
   return {
     refuse(filePath, reason) {
       // The directory of a disc holds no image, even if it is damaged.
       if (/^dicomdir$/i.test(path.basename(filePath))) return
-      if (reason === 'notDicom' && /\.zip$/i.test(filePath)) return void doubtful.push({ filePath, reason: 'archive' })
-      const isNamedImage = /\.(dcm|dicom)$/i.test(filePath)
-      if (reason === 'directory' || (reason === 'notDicom' && !isNamedImage)) return
-      if (reason === 'empty' && !isNamedImage) doubtful.push({ filePath, reason })
-      else add(filePath, reason)
+      if (reason === 'notDicom' && /\.zip$/i.test(filePath)) return void doubtful.set(filePath, 'archive')
+      if (reason === 'directory' || (reason === 'notDicom' && !isNamedImage(filePath))) return
+      const list = reason === 'empty' && !isNamedImage(filePath) ? doubtful : refused
+      list.set(filePath, reason)
     },
+    admit(filePath) {
+      refused.delete(filePath)
+      doubtful.delete(filePath)
+    },
+    incomplete: () => [...refused, ...doubtful].filter(([, reason]) => MAY_PASS.has(reason)).map(([filePath]) => filePath),
     skip(skipped, reason) {
-      if (reason === 'link') return void doubtful.push({ filePath: skipped, reason })
+      if (reason === 'link') return void doubtful.set(skipped, reason)
       unreadableFolders++
-      add(skipped, reason)
+      refused.set(skipped, reason)
     },
     stopAt: (limit) => void (fileLimit = limit),
     summary(listed) {
-      const missed = doubtful.length > 0 ? amongImages(doubtful, listed) : []
-      const all = [...refusals, ...missed].slice(0, MAX_REFUSALS)
+      const missed = doubtful.size > 0 ? amongImages(refusalsOf(doubtful), listed) : []
+      const all = [...refusalsOf(refused), ...missed]
       return {
-        refusedFiles: refusedFiles + missed.length,
-        refusals: all.toSorted((left, right) => compareTexts(left.filePath, right.filePath)),
+        refusedFiles: all.length,
+        refusals: all.slice(0, MAX_REFUSALS).toSorted((left, right) => compareTexts(left.filePath, right.filePath)),
         ...(fileLimit === undefined ? {} : { fileLimit }),
       }
     },
@@ -63,6 +70,9 @@ export function createOmissionList(): OmissionList {
     ],
   }
 }
+
+const refusalsOf = (reasons: ReadonlyMap<string, FileRefusal['reason']>): FileRefusal[] =>
+  Array.from(reasons, ([filePath, reason]) => ({ filePath, reason }))
 
 /**
  * Programs are full of links and empty files that nobody misses, so these count only in folders that hold images. When the

@@ -2,8 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { ScanPartial } from '#shared/studies/scan-records.ts'
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
+import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { clearGrantedPaths, grantPath } from '../access/path-grants.ts'
 import { isPathAllowedForRead } from '../access/read-allowlist.ts'
@@ -52,6 +53,35 @@ test('a file opened by itself opens the rest of its series, and no other file be
   await writeFiles(folder, { 'a/1': makeDicom({ PixelData: undefined }) })
   await expect(ask('dicom:scanFile', path.join(folder, 'a/1'))).resolves.toMatchObject({ warnings: ['singleFileSeriesFallback'] })
   expect(await readable()).toEqual(['a/1', 'a/2'])
+})
+
+test.each<[string, Record<string, Uint8Array>]>([
+  ['a folder', {}],
+  ['a folder with a DICOMDIR', { DICOMDIR: makeDicomdir([{ path: 'a/1' }, { path: 'b/cut', attributes: { InstanceNumber: 4 } }, { path: 'c/missing', attributes: { InstanceNumber: 6 } }]) }],
+])('files of %s that were still being copied are listed once they are whole', async (_, more) => {
+  const late = { 'b/cut': 4, 'b/empty': 5, 'c/missing': 6 }
+  const whole = Object.fromEntries(Object.entries(late).map(([name, InstanceNumber]) => [name, makeDicom({ InstanceNumber, SeriesDescription: 'Whole' })]))
+  const damaged = makeDicom({ InstanceNumber: 7 }).subarray(0, 140)
+  await writeFiles(folder, { ...more, 'b/cut': whole['b/cut']!.subarray(0, 140), 'b/empty': new Uint8Array(), 'b/damaged': damaged })
+  await grantPath(folder)
+  await ask('dicom:scanFolder', folder)
+  await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 20_000)
+  const before = partials.length
+  await ask('dicom:readIncompleteFiles')
+  expect(partials).toHaveLength(before)
+
+  const isNamed = 'DICOMDIR' in more
+  const arriving = Object.entries(whole).filter(([name]) => isNamed || name !== 'c/missing')
+  await writeFiles(folder, Object.fromEntries(arriving))
+  await ask('dicom:readIncompleteFiles')
+  const [added, ...others] = partials.slice(before)
+  expect(others).toEqual([])
+  expect(added).toMatchObject({ isDelta: true, phase: 'complete', dicomFiles: 2 + arriving.length, refusedFiles: 1 })
+  expect(added!.refusals!.map(({ filePath }) => path.relative(folder, filePath))).toEqual(['b/damaged'])
+  const listed = added!.instances.map(({ filePath, seriesDescription, isDamaged }) => [path.relative(folder, filePath), seriesDescription, isDamaged])
+  expect(listed.toSorted()).toEqual(arriving.map(([name]) => [name, 'Whole', undefined]))
+  await ask('dicom:readIncompleteFiles')
+  expect(partials).toHaveLength(before + 1)
 })
 
 test.each([

@@ -11,6 +11,7 @@ import { askingPage, handle } from '../core/requests.ts'
 import { resetOpenReadStats } from '../files/open-read-stats.ts'
 import { clearFileReadCache } from '../files/read-cache.ts'
 import { readWholeFile } from '../files/whole-file-read.ts'
+import { readIncompleteFiles } from './incomplete-files.ts'
 import { scanFile } from './scan-file.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
@@ -51,6 +52,7 @@ export function registerScanRequests(): void {
   })
 
   handle('dicom:cancelScan', cancelActiveScan)
+  handle('dicom:readIncompleteFiles', readIncompleteFiles)
 }
 
 /** Call when the path has been checked. Closes what the window had open, and sends what the new scan finds to the page that asked. */

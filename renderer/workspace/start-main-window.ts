@@ -50,6 +50,7 @@ export function startMainWindow(): () => void {
     followAutofill(),
     followShownSeries(),
     whenFilesMayBeBack(() => allCells().forEach(({ loader }) => void loader.mend())),
+    whenFilesMayBeBack(() => void vexa.readIncompleteFiles()),
     followOpenStudy(),
     followAdvancedWindow(),
     followLayoutWithPanels(),

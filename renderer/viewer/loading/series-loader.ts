@@ -1,6 +1,6 @@
 /** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { mayBeShownNow, resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
+import { isImageLoaded, mayBeShownNow, resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
 import { readFrame } from './read-frame.ts'
@@ -51,6 +51,20 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
   }
   const loadSteps = createLoadSteps(cell, state.getState, advance)
 
+  async function mend(): Promise<void> {
+    const { number, phase, frames, broken, refused } = state.getState()
+    if (phase !== 'ready' && phase !== 'error') return
+    const isWanted = () => state.getState().number === number
+    const lost = frames.filter(({ imageId }) => broken.has(imageId) || refused.has(imageId))
+    // One frame speaks for its file: one that has been loaded since, if there is any.
+    const ofFiles = new Map([...lost, ...lost.filter(({ imageId }) => isImageLoaded(imageId))].map((frame) => [frame.instance, frame]))
+    for (const frame of ofFiles.values()) {
+      if (!isImageLoaded(frame.imageId) && !(await mayBeShownNow(frame.imageId))) continue
+      const outcome = await readFrame(frame, { isWanted, isPatient: false })
+      if (outcome?.ok) await advance({ type: 'mended', number, frame })
+    }
+  }
+
   return {
     state,
     begin(host, imageId) {
@@ -74,18 +88,13 @@ export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
       await advance({ type: 'asked', imageId })
       return stackView(viewportId)?.imageId() === imageId
     },
-    noteMoved: () => void advance({ type: 'moved', aimed: aimedImage() }),
-    async mend() {
-      const { number, phase, frames, broken, refused } = state.getState()
-      if (phase !== 'ready' && phase !== 'error') return
-      const isWanted = () => state.getState().number === number
-      const lost = new Map(frames.filter(({ imageId }) => broken.has(imageId) || refused.has(imageId)).map((frame) => [frame.instance, frame]))
-      for (const frame of lost.values()) {
-        if (!(await mayBeShownNow(frame.imageId))) continue
-        const outcome = await readFrame(frame, { isWanted, isPatient: false })
-        if (outcome?.ok) await advance({ type: 'mended', number, frame })
-      }
+    noteMoved() {
+      void advance({ type: 'moved', aimed: aimedImage() })
+      const shown = stackView(viewportId)?.imageId()
+      // An image that could not be shown before is on screen. Others may have been copied completely since, too.
+      if (shown && state.getState().broken.has(shown) && isImageLoaded(shown)) void mend()
     },
+    mend,
     fill: loadSteps.fill,
   }
 }
