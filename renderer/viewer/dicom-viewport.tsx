@@ -86,7 +86,7 @@ export function DicomViewport({ cell, keyImages, onPhase, children }: DicomViewp
         {element && <CursorLayer cell={cell} element={element} />}
         {element && isActive && hasImage && loadPhase !== 'error' && <CellStrip cell={cell} element={element} />}
         {children && <div className={styles.corner}>{children}</div>}
-        {element && hasImage && loadPhase !== 'error' && <CellSides viewportId={viewportId} />}
+        {element && hasImage && loadPhase !== 'error' && <CellSides cell={cell} />}
         <CornerOverlays cell={cell} keyImages={keyImages} besideControl={Boolean(children)} />
         {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}
         <CellTilt cell={cell} className={styles.tilt} />

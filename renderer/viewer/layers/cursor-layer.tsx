@@ -41,6 +41,8 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
   useLayoutEffect(() => {
     const draw = () => {
       const { point } = linkedViews.getState()
+      // While another plane is being made, a still picture of the old one covers the cell.
+      if (cell.reformat.isUnfinished()) return
       const view = cellView(cell.viewportId)
       const place = point && cell.holds(point) ? view?.placeOf(point.position) : undefined
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')

@@ -17,16 +17,18 @@ type ReferenceLineProps = {
   readonly viewportId: string
   /** The viewport of the active cell, whose slice cuts the others. */
   readonly activeViewportId: string
+  /** True while another plane is being made, and a still picture of the old one covers the cell. */
+  readonly isUnfinished: () => boolean
 }
 
 /** Shows a line where the slice of the active cell cuts the image in this one. */
-export function ReferenceLineLayer({ cell: { slot, viewportId, grid } }: { readonly cell: Cell }) {
+export function ReferenceLineLayer({ cell: { slot, viewportId, grid, reformat } }: { readonly cell: Cell }) {
   const isOn = useStore(linkedViews, ({ referenceLines }) => referenceLines)
   const activeSlot = useStore(grid, (now) => now.activeSlot)
-  return isOn && slot !== activeSlot && <ReferenceLine viewportId={viewportId} activeViewportId={viewportIdForSlot(activeSlot)} />
+  return isOn && slot !== activeSlot && <ReferenceLine viewportId={viewportId} activeViewportId={viewportIdForSlot(activeSlot)} isUnfinished={reformat.isUnfinished} />
 }
 
-function lineIn(layer: SVGSVGElement, { viewportId, activeViewportId }: ReferenceLineProps): Line | undefined {
+function lineIn(layer: SVGSVGElement, viewportId: string, activeViewportId: string): Line | undefined {
   const [view, other] = [cellView(viewportId), cellView(activeViewportId)]
   if (!view || !other || !mayShareSpace(view.frameOfReference(), other.frameOfReference())) return undefined
   const [plane, cutting] = [view.plane(), other.plane()]
@@ -38,17 +40,18 @@ function lineIn(layer: SVGSVGElement, { viewportId, activeViewportId }: Referenc
   return from && to && clipLine([from, to], layer.clientWidth, layer.clientHeight)
 }
 
-function ReferenceLine({ viewportId, activeViewportId }: ReferenceLineProps) {
+function ReferenceLine({ viewportId, activeViewportId, isUnfinished }: ReferenceLineProps) {
   const layer = useRef<SVGSVGElement>(null)
   const line = useRef<SVGPathElement>(null)
   useLayoutEffect(() => {
     const draw = () => {
-      const ends = lineIn(layer.current!, { viewportId, activeViewportId })
+      if (isUnfinished()) return
+      const ends = lineIn(layer.current!, viewportId, activeViewportId)
       setAttribute(line.current!, 'd', ends ? `M${ends.join('L')}` : '')
     }
     draw()
     return endAll([viewportId, activeViewportId].map((each) => followPictures(each, draw)))
-  }, [viewportId, activeViewportId])
+  }, [viewportId, activeViewportId, isUnfinished])
   return (
     <svg ref={layer} aria-hidden data-qa="reference-line" className={`${styles.layer} ${styles.referenceLine}`}>
       <path ref={line} />
