@@ -9,7 +9,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { findBrowser, findBrowsers } from '../main/platform/browser/find-browser.ts'
 import { startBrowser } from '../main/platform/browser/start-browser.ts'
-import { OTHER_COMPUTERS, type OtherComputer } from './other-computers.ts'
+import { OTHER_COMPUTERS } from './other-computers.ts'
 import { connectTo, eventually, spawnProgram, startProgram } from './start-program.ts'
 
 /** A busy machine takes this many times as long. */
@@ -31,7 +31,7 @@ const MOUNTING = ['--map-root-user', '--mount']
 /** The program can see other policies than the rest of the computer does, where the system lets it have mounts of its own. */
 const canPrescribe = (() => {
   try {
-    execFileSync('unshare', [...MOUNTING, 'mount', '--bind', tmpdir(), POLICIES], { stdio: 'ignore' })
+    execFileSync('unshare', [...MOUNTING, 'mount', '--bind', POLICIES, POLICIES], { stdio: 'ignore' })
     return findBrowser()?.endsWith('/chromium') === true
   } catch {
     return false
@@ -47,9 +47,9 @@ async function prescribe(policies: Readonly<Record<string, unknown>>): Promise<s
   return writeScript('start', `exec unshare ${MOUNTING.join(' ')} sh -c ${JSON.stringify(start).replaceAll('$', '\\$')} '${process.execPath}' '${path.resolve(import.meta.dirname, '../scripts/start.mjs')}' "$@"`)
 }
 
-const canBeTried = ({ policies }: OtherComputer) => !policies || canPrescribe
-
-test.runIf(process.platform === 'linux').each(OTHER_COMPUTERS.filter(canBeTried))('$name', async (computer) => {
+test.runIf(process.platform === 'linux').for(OTHER_COMPUTERS)('$name', async (computer, { skip }) => {
+  skip(computer.policies !== undefined && !canPrescribe, 'The system allows no mounts.')
+  skip(computer.byHand !== undefined && process.env.ORVELLE_TEST !== 'window', computer.byHand)
   const userData = path.join(folder, computer.dataFolder ?? 'data')
   const profile = path.join(userData, 'browser')
   await mkdir(profile, { recursive: true })

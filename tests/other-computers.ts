@@ -1,6 +1,7 @@
 /**
  * Computers on which the window once stayed away or empty: what is special about each, and what its user sees. `browser-start.test.ts`
- * starts the program on them. With ORVELLE_TEST=window it does so in real windows, where one can also see what only a person notices.
+ * starts the program on them. With ORVELLE_TEST=window it does so in real windows, where one also sees boxes of the browser itself, and
+ * on the computers that have to be prepared by hand.
  */
 import { mkdir, symlink, writeFile } from 'node:fs/promises'
 import path from 'node:path'
@@ -8,6 +9,8 @@ import { hasSamples, sampleFolder } from './dicom/sample-files.ts'
 
 export type OtherComputer = {
   readonly name: string
+  /** How to prepare such a computer, where a test may not do that. */
+  readonly byHand?: string
   /** What an administrator has prescribed for the browser. */
   readonly policies?: Readonly<Record<string, unknown>>
   readonly env?: Readonly<Record<string, string>>
@@ -70,4 +73,7 @@ export const OTHER_COMPUTERS: readonly OtherComputer[] = [
     shows: WELCOME,
     seconds: 4,
   },
+  { name: 'a locked keyring', byHand: 'Run the test in a GNOME session whose keyring is locked, as after an automatic login.', shows: WELCOME, seconds: 4 },
+  { name: 'an extension for all users', byHand: 'Put an unpacked extension that writes into every page into /usr/share/chromium/extensions.', shows: WELCOME, seconds: 4 },
+  { name: 'a full disk', byHand: 'Let TMPDIR name a folder on a disk with less than a megabyte left.', shows: WELCOME, seconds: 5 },
 ]

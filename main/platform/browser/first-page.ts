@@ -36,27 +36,34 @@ const OLD_BROWSER_MS = 1000
 /** The browser shows a page of its own when a load fails. It names an error, except where an administrator has blocked the address. */
 const FAILURE = "location.protocol === 'chrome-error:' && typeof loadTimeDataRaw !== 'undefined' ? loadTimeDataRaw.errorCode : undefined"
 
-/** Answers undefined if the browser wants its user to choose a profile or to sign in first. */
-async function findPage({ send }: DevTools): Promise<string | undefined> {
-  for (;; await delay(10)) {
-    const { targetInfos } = await send('Target.getTargets')
-    const page = targetInfos.find(({ type }) => type === 'page')
-    if (page || targetInfos.some(({ url }) => url.includes('://profile-picker'))) return page?.targetId
-  }
-}
-
-/** The user has closed the window, or pages may not be debugged. */
-async function afterFailedAttach({ send }: DevTools, targetId: string): Promise<Arrival> {
-  const { targetInfos } = await send('Target.getTargets')
-  if (targetInfos.some((target) => target.targetId === targetId)) return refused('toolsForbidden')
-  // On macOS the browser does not end with its last window.
+/** On macOS the browser does not end with its last window. */
+async function endWithWindow({ send }: DevTools): Promise<never> {
   await send('Browser.close')
   throw new BrowserEnded('The window has been closed')
 }
 
+/** Answers undefined if the browser wants its user to choose a profile or to sign in first. */
+async function findPage(devTools: DevTools, asked: Promise<void>): Promise<string | undefined> {
+  let hasAsked = false
+  void asked.then(() => (hasAsked = true))
+  for (;; await delay(10)) {
+    const hadPage = hasAsked
+    const { targetInfos } = await devTools.send('Target.getTargets')
+    const page = targetInfos.find(({ type }) => type === 'page')
+    if (page || targetInfos.some(({ url }) => url.includes('://profile-picker'))) return page?.targetId
+    if (hadPage) return endWithWindow(devTools)
+  }
+}
+
+/** The user has closed the window, or pages may not be debugged. */
+async function afterFailedAttach(devTools: DevTools, targetId: string): Promise<Arrival> {
+  const { targetInfos } = await devTools.send('Target.getTargets')
+  return targetInfos.some((target) => target.targetId === targetId) ? refused('toolsForbidden') : endWithWindow(devTools)
+}
+
 export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'], { asked, sendOn }: ExpectedBrowser): Promise<Arrival> {
   const { send } = devTools
-  const targetId = await findPage(devTools)
+  const targetId = await findPage(devTools, asked)
   if (!targetId) return refused('signInForced')
   const isAsked = asked.then(() => true)
 
@@ -65,7 +72,13 @@ export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'
     const whenKnown = withinTime(OLD_BROWSER_MS, compiler.catch(() => true), true)
     // Set for the page's own profile, which is not the browser's first one where private windows are prescribed.
     await send('Network.setCookie', { ...cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }, sessionId)
-    return (await sendOn()) ? { page: 'reached', hasCompiler: await whenKnown } : refused('cookiesForbidden')
+    const arrived = sendOn()
+    for (;;) {
+      const hasCookie = await Promise.race([arrived, delay(CHECK_INTERVAL_MS, undefined)])
+      if (hasCookie !== undefined) return hasCookie ? { page: 'reached', hasCompiler: await whenKnown } : refused('cookiesForbidden')
+      // Fails when the user has closed the window on the way.
+      await send('Target.getTargetInfo', { targetId })
+    }
   }
 
   async function findFailure(sessionId: string): Promise<Arrival | undefined> {
