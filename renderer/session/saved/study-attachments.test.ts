@@ -1,4 +1,4 @@
-import { image, installHost, sendPartial } from '../../../tests/host-stub.ts'
+import { image, installHost, returnToWindow, sendPartial } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import { openFolderPath } from '../open/open-sources.ts'
@@ -69,6 +69,15 @@ it('reads a file again once its header has told another series than the director
   sendPartial([{ ...keyObject(1), seriesInstanceUID: 'true' }], { isDelta: true })
   await vi.advanceTimersByTimeAsync(5)
   expect(asked).toEqual(['/exam/key/1', '/exam/key/1'])
+})
+
+it('reads what said nothing once more when the user comes back to the window, since the files may be there again', async () => {
+  await open(image('1'), keyObject(1), keyObject(2))
+  scanSessionApi.noteFirstImage()
+  await vi.advanceTimersByTimeAsync(5)
+  returnToWindow()
+  await vi.advanceTimersByTimeAsync(5)
+  expect(asked).toEqual(['/exam/key/1', '/exam/key/2', '/exam/key/1'])
 })
 
 it('does not wait for images where there are none', async () => {

@@ -4,6 +4,8 @@
  */
 import type { StoreApi } from 'zustand/vanilla'
 import type { IndexStudy, StudyAttachment } from '#shared/studies/study-index.ts'
+import { endAll } from '../../ui/index.ts'
+import { whenFilesMayBeBack } from '../source/files-back.ts'
 import { scanSession } from '../source/scan-session.ts'
 import type { ScanSessionState } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
@@ -44,13 +46,24 @@ export function followAttachments<T>({ store, limit, filesOf, read }: Attachment
   let asked = new Map<string, string>()
   /** What each file has said. If the scan finds more files of a study, all are listed again, but only the new ones are read. */
   let reads = new Map<string, Promise<T | undefined>>()
+  /** Files that have said nothing, which may be because they could not be read. */
+  const silent = new Set<string>()
   let isDue = false
 
   function readOnce(file: StudyAttachment): Promise<T | undefined> {
     const key = keyOf(file)
     const reading = reads.get(key) ?? read(file).catch(() => undefined)
     reads.set(key, reading)
+    void reading.then((said) => said === undefined && silent.add(key))
     return reading
+  }
+
+  function readSilentAgain(): void {
+    if (silent.size === 0) return
+    for (const key of silent) reads.delete(key)
+    silent.clear()
+    asked = new Map()
+    schedule(scanSession.getState())
   }
 
   async function readStudy(studyKey: string, files: readonly StudyAttachment[]): Promise<void> {
@@ -82,12 +95,14 @@ export function followAttachments<T>({ store, limit, filesOf, read }: Attachment
     else setTimeout(readAll, WITHOUT_IMAGES_MS)
   }
 
-  return scanSession.subscribe((now, before) => {
+  const unfollow = scanSession.subscribe((now, before) => {
     if (now.epoch !== before.epoch) {
       asked = new Map()
       reads = new Map()
+      silent.clear()
       store.setState(new Map(), true)
     }
     if (now.index !== before.index || now.firstImageShown !== before.firstImageShown) schedule(now)
   })
+  return endAll([unfollow, whenFilesMayBeBack(readSilentAgain)])
 }
