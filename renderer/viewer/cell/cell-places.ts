@@ -118,7 +118,7 @@ export function createCellPlaces({ viewportId, element, loader, look, reformat }
     }
     // The acquired images are led there also while a plane covers them, so that they show the place when they come back.
     const isShown = await goToNearest(find, isWanted)
-    if (!view?.isRebuilt) return isShown
+    if (!view?.isRebuilt || !isWanted()) return isShown
     const point = pointFor(view, place)
     const slice = point && view.sliceThrough(point)
     if (slice) await view.showSlice(slice)
