@@ -49,7 +49,8 @@ const saved = (name: string) =>
   eventually(name, async () => {
     const isThere = (await readdir(target)).includes(name) && (await page.getByRole('dialog').count()) === 0
     return isThere ? readFile(path.join(target, name)) : undefined
-  })
+    // Large pictures take long without a graphics card.
+  }, 90_000)
 
 /** Measures a picture: its size, some of its greys, and what others have drawn on it. A written name stands at its foot. */
 const inspect = (image: Buffer) =>
@@ -318,4 +319,4 @@ it('asks before the window closes while it exports, and loses the export only if
   await closing('Close anyway')
   await program.ended
   expect(await sessionFolders()).toEqual([])
-})
+}, 150_000)

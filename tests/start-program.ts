@@ -41,12 +41,12 @@ type ProgramStart = {
   readonly isFirstStart?: boolean
 }
 
-export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>): Promise<NonNullable<T>> {
-  const end = Date.now() + PATIENCE_MS
+export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>, patienceMs = PATIENCE_MS): Promise<NonNullable<T>> {
+  const end = Date.now() + patienceMs
   for (;;) {
     const value = await read()
     if (value) return value
-    if (Date.now() > end) throw new Error(`Waited ${PATIENCE_MS} ms in vain for ${what}`)
+    if (Date.now() > end) throw new Error(`Waited ${patienceMs} ms in vain for ${what}`)
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
 }
