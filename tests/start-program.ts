@@ -8,7 +8,7 @@ import { writeFiles } from './dicom/write-files.ts'
 
 const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
 /** Far more than anything takes, so that no test fails on a busy machine. Speed is measured in bench/. */
-const PATIENCE_MS = 30_000
+const PATIENCE_MS = 60_000
 
 export type RunningProgram = {
   /** The first main window's page, as Playwright sees it. */
