@@ -5,6 +5,11 @@ import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
 import { bestIndex } from '../results/saved-images.ts'
 import { imageAt } from '../results/place-of-saved.ts'
 
+/** Nobody waits longer for a copy, and by then he may have put something else on the clipboard. */
+const LIMIT_MS = 15_000
+
+const inTime = (isShown: Promise<boolean>) => Promise.race([isShown, new Promise<false>((resolve) => setTimeout(resolve, LIMIT_MS, false))])
+
 /**
  * Copies the image on which a saved lesion is largest to the clipboard. The cell shows that image for a moment and then
  * returns to its own, unless the user has gone elsewhere. Answers false if the image does not come.
@@ -15,7 +20,7 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
   const imageId = index === undefined ? undefined : imageAt(cell, index)
   const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: measuredSeriesOf(cell.listed.getState()).modality } as const
   try {
-    const isCopied = imageId ? (await cell.goTo({ imageId })) && (await copyPicture(cell, { imageId })) : await copyPicture(cell)
+    const isCopied = imageId ? (await inTime(cell.goTo({ imageId }))) && (await copyPicture(cell, { imageId })) : await copyPicture(cell)
     if (!isCopied) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
     reportUsage({ ...report, step: 'export' })
     return isCopied
