@@ -74,15 +74,15 @@ async function goTo(slice: number): Promise<void> {
 it('asks how measuring was after a minute of it, but not whoever has just said so himself', async () => {
   await page.evaluate(() => {
     const start = window.setInterval.bind(window)
-    window.setInterval = ((work: TimerHandler, ms: number) => start(work, ms === 60_000 ? 500 : ms)) as typeof setInterval
+    window.setInterval = ((work: TimerHandler, ms: number) => start(work, ms === 60_000 ? 4000 : ms)) as typeof setInterval
   })
   const card = page.getByRole('dialog', { name: 'How was the volume measurement?' })
   const open = () => page.getByRole('button', { name: 'Volume Measurement' }).click()
   await open()
   await press(/^Tell us what you think/)
-  await page.waitForTimeout(700)
+  await page.waitForTimeout(4500)
   await card.getByRole('button', { name: 'Close' }).last().click()
-  await page.waitForTimeout(700)
+  await page.waitForTimeout(4500)
   expect(await card.isVisible()).toBe(false)
   await press('Close')
   await open()
