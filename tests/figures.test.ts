@@ -163,7 +163,10 @@ const expectState = (state: Drawn) => expect.poll(() => changeSince(state), { ti
 
 /** A circle, or part of one. */
 const round = ([x, y]: Place, radius: number, degrees: number): Line =>
-  Array.from({ length: 25 }, (_, part) => (part / 24) * (degrees / 180) * Math.PI).map((turn) => [x + radius * Math.cos(turn), y + radius * Math.sin(turn)])
+  Array.from({ length: 25 }, (_, part) => {
+    const turn = (part / 24) * (degrees / 180) * Math.PI
+    return [x + radius * Math.cos(turn), y + radius * Math.sin(turn)]
+  })
 
 it.each<[string, section: string, tool: RegExp, Figures, making: readonly Line[], changes: readonly Line[]]>([
   ['a length', 'Measure', /^Length/, lengths, [[[15, 20], [40, 20]]], [[[40, 20], [45, 40]], [[30, 30], [40, 30]]]],

@@ -74,14 +74,16 @@ export function enableStackViewport(element: HTMLDivElement, viewportId: string)
 /** A plane that moves or turns by less does so only by rounding. */
 const SAME_PLANE = 1e-4
 
+type PlaneOfCamera = { readonly focalPoint: Vector3; readonly viewPlaneNormal: Vector3 }
+
 /** A drawing in hand would otherwise go on in the next plane. */
 function dropHalfDrawnBeforePlaneMoves(viewport: Types.IVolumeViewport): void {
   const place = viewport.setCamera.bind(viewport)
   viewport.setCamera = (camera, ...rest) => {
-    const { focalPoint, viewPlaneNormal } = viewport.getCamera() as { readonly focalPoint: Vector3; readonly viewPlaneNormal: Vector3 }
-    const { focalPoint: next = focalPoint, viewPlaneNormal: normal = viewPlaneNormal } = camera as { readonly focalPoint?: Vector3; readonly viewPlaneNormal?: Vector3 }
-    const isSame = Math.abs(dot(minus(next, focalPoint), viewPlaneNormal)) < SAME_PLANE && dot(normal, viewPlaneNormal) > 1 - SAME_PLANE
-    if (!isSame) dropHalfDrawn(viewport.id)
+    const before = viewport.getCamera() as unknown as PlaneOfCamera
+    const { focalPoint = before.focalPoint, viewPlaneNormal = before.viewPlaneNormal } = camera as unknown as Partial<PlaneOfCamera>
+    const moved = Math.abs(dot(minus(focalPoint, before.focalPoint), before.viewPlaneNormal))
+    if (moved > SAME_PLANE || dot(viewPlaneNormal, before.viewPlaneNormal) < 1 - SAME_PLANE) dropHalfDrawn(viewport.id)
     place(camera, ...rest)
   }
 }
