@@ -1,47 +1,36 @@
 /** The program behind the browser's windows: puts all parts of the host together, from the first window to the end of the last. */
 import { inspect } from 'node:util'
 import { redactLogText } from '#shared/errors/log-text.ts'
-import { registerSourceRequests } from './access/source-requests.ts'
-import { registerLocaleRequests } from './core/host-texts.ts'
-import { answerRequest, handle } from './core/requests.ts'
+import { answerRequest } from './core/requests.ts'
 import { withinTime } from './core/time-limit.ts'
 import { getActiveMainWindow, liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
-import { listOpticalMounts, setDiscDrives } from './discs/disc-drives.ts'
-import { registerDiscRequests } from './discs/disc-requests.ts'
+import { setDiscDrives } from './discs/disc-drives.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
 import { createSlowDrive } from './discs/disc-slow-drive.ts'
 import { removeSessionFoldersNow } from './export/export-sessions.ts'
 import { exportsWritten, removeUnfinishedFiles } from './export/replace-file.ts'
-import { registerExportRequests } from './export/export-requests.ts'
 import { sweepExportFolders } from './export/sweep-sessions.ts'
-import { registerFileReadRequests } from './files/file-read-requests.ts'
 import { startParseWorkers } from './headers/parse-pool.ts'
-import { registerLibraryRequests } from './library/library-requests.ts'
-import { clearLibraryStore, tidyLibraryStore } from './library/library-store.ts'
-import { registerZipRequests } from './library/zip-requests.ts'
+import { tidyLibraryStore } from './library/library-store.ts'
 import { testSetting } from './platform/browser/test-setting.ts'
 import { startDesktop, type DesktopStart } from './platform/chromium-desktop.ts'
 import type { Instance } from './platform/system/single-instance.ts'
 import { systemStartedAt } from './platform/system/system-start.ts'
-import { registerObjectRequests } from './readers/object-requests.ts'
-import { registerScanRequests } from './scan/scan-requests.ts'
-import { advancedWindowClosed, advancedWindowReady, registerAdvancedWindowRequests } from './shell/advanced-windows.ts'
-import { registerClearLocalData } from './shell/clear-local-data.ts'
-import { registerKeptStudies } from './shell/kept-studies.ts'
+import { registerRequests } from './register-requests.ts'
+import { advancedWindowClosed, advancedWindowReady } from './shell/advanced-windows.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive,
-  openMainWindow, registerMainWindowRequests, setPreviousRun, windowCrashed,
+  bypassCloseRatingAndClose, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun,
+  windowCrashed,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
 import { beginSession, endSession, markSession } from './shell/session-marker.ts'
-import { openExternalLink, registerSystemRequests } from './shell/system-requests.ts'
-import { clearUnsavedStore, registerUnsavedRequests, tidyUnsavedStore } from './stores/unsaved-store.ts'
-import { registerVolumeMeasureRequests } from './stores/volume-requests.ts'
-import { clearVolumeMeasurementsStore, tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
-import { clearZipCache, sweepExpiredZipCaches } from './stores/zip-cache.ts'
-import { registerUpdateRequests } from './update/update-requests.ts'
+import { openExternalLink } from './shell/system-requests.ts'
+import { tidyUnsavedStore } from './stores/unsaved-store.ts'
+import { tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
+import { sweepExpiredZipCaches } from './stores/zip-cache.ts'
+import { scheduleStartupUpdateCheck } from './update/update-requests.ts'
 
 type ProgramStart = DesktopStart & {
   readonly userData: string
@@ -130,36 +119,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   const testDisc = testSetting() && process.env.ORVELLE_TEST_DISC
   if (testDisc) setDiscDrives(createSlowDrive(testDisc))
 
-  registerMainWindowRequests()
-  registerAdvancedWindowRequests(desktop)
-  registerKeptStudies()
-  registerSourceRequests(desktop, async () => (await listOpticalMounts()).map(({ mountPath }) => mountPath))
-  registerScanRequests()
-  registerDiscRequests(desktop)
-  registerFileReadRequests()
-  registerObjectRequests()
-  registerZipRequests()
-  registerLibraryRequests()
-  registerVolumeMeasureRequests()
-  registerUnsavedRequests()
-  registerClearLocalData([clearLibraryStore, clearZipCache, clearVolumeMeasurementsStore, clearUnsavedStore, leaveAllDiscs, () => sweepExportFolders(true)])
-  registerExportRequests(desktop)
-  registerLocaleRequests()
-  registerSystemRequests(desktop)
-  const scheduleStartupUpdateCheck = registerUpdateRequests({
-    program: start.packagedProgram,
-    quitForUpdate() {
-      closeAllButUnsaved()
-      markSession({ phase: 'updating' })
-    },
-    startsAgain: closesForUpdate,
-  })
-  let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
-  handle('app:hadPreviousGpuCrash', () => {
-    const answer = tellsOfGpuCrash
-    tellsOfGpuCrash = false
-    return answer
-  })
+  registerRequests({ desktop, previousRun, packagedProgram: start.packagedProgram })
 
   sweepQuietly(removeAllDiscCopies())
   await openMainWindow(desktop, start.path)

@@ -60,33 +60,35 @@ async function pickSource(
   return picked
 }
 
-export function registerSourceRequests(desktop: Desktop, listOpticalMounts: () => Promise<readonly string[]>): void {
-  handle('dialog:openFolder', async () => {
-    const folderPath = await pickSource(
-      desktop.pickFolder,
-      { title: tMain('dialog.openFolderTitle'), message: tMain('dialog.openFolderMessage') },
-      (picked) => picked,
-    )
-    return folderPath ? { canceled: false, folderPath } : { canceled: true }
-  })
-  // No filter: DICOM files often have no extension.
-  handle('dialog:openDicomFile', async () => {
-    const filePath = await pickSource(desktop.pickFile, { title: tMain('dialog.openDicomFileTitle') }, path.dirname)
-    return filePath ? { canceled: false, filePath } : { canceled: true }
-  })
-  handle('dialog:openZip', async () => {
-    const filters = [{ name: tMain('dialog.zipFileFilter'), extensions: ['zip', 'ZIP'] }]
-    const zipPath = await pickSource(desktop.pickFile, { title: tMain('dialog.openZipTitle'), filters }, path.dirname)
-    return zipPath ? { canceled: false, zipPath } : { canceled: true }
-  })
+export function registerSourceRequests(desktop: Desktop, listOpticalMounts: () => Promise<readonly string[]>) {
+  return handle({
+    'dialog:openFolder': async () => {
+      const folderPath = await pickSource(
+        desktop.pickFolder,
+        { title: tMain('dialog.openFolderTitle'), message: tMain('dialog.openFolderMessage') },
+        (picked) => picked,
+      )
+      return folderPath ? { canceled: false, folderPath } : { canceled: true }
+    },
+    // No filter: DICOM files often have no extension.
+    'dialog:openDicomFile': async () => {
+      const filePath = await pickSource(desktop.pickFile, { title: tMain('dialog.openDicomFileTitle') }, path.dirname)
+      return filePath ? { canceled: false, filePath } : { canceled: true }
+    },
+    'dialog:openZip': async () => {
+      const filters = [{ name: tMain('dialog.zipFileFilter'), extensions: ['zip', 'ZIP'] }]
+      const zipPath = await pickSource(desktop.pickFile, { title: tMain('dialog.openZipTitle'), filters }, path.dirname)
+      return zipPath ? { canceled: false, zipPath } : { canceled: true }
+    },
 
-  handle('fs:grantDroppedPaths', async (paths) => {
-    // The disc drives matter only when the root of a drive is dropped, and on Windows it takes a second to list them.
-    const hasRoot = paths.some((file) => path.dirname(file) === file)
-    return grantDroppedPaths(paths, hasRoot ? await listOpticalMounts() : [])
-  })
-  handle('fs:resolveDropPath', async (file) => {
-    const kind = (await isGrantedPath(file)) ? await kindOf(file) : undefined
-    return kind ? { ok: true, path: file, kind } : { ok: false }
+    'fs:grantDroppedPaths': async (paths) => {
+      // The disc drives matter only when the root of a drive is dropped, and on Windows it takes a second to list them.
+      const hasRoot = paths.some((file) => path.dirname(file) === file)
+      return grantDroppedPaths(paths, hasRoot ? await listOpticalMounts() : [])
+    },
+    'fs:resolveDropPath': async (file) => {
+      const kind = (await isGrantedPath(file)) ? await kindOf(file) : undefined
+      return kind ? { ok: true, path: file, kind } : { ok: false }
+    },
   })
 }

@@ -37,7 +37,9 @@ export function tMain(key: MainTextKey, values: Readonly<Record<string, string |
   return text.replace(/\{\{(\w+)\}\}/g, (placeholder, value: string) => String(values[value] ?? placeholder))
 }
 
-export function registerLocaleRequests(): void {
-  handle('locale:get', getMainLocale)
-  handle('locale:set', setMainLocale)
+export function registerLocaleRequests() {
+  return handle({
+    'locale:get': getMainLocale,
+    'locale:set': setMainLocale,
+  })
 }

@@ -6,7 +6,7 @@ const handler = vi.fn()
 const channels: readonly RequestChannel[] = [
   'library:record', 'fs:readFile', 'fs:grantDroppedPaths', 'viewer:openMprWindow', 'volumeMeasure:apply', 'volumeMeasure:keepUnsaved', 'export:writeFrame',
 ]
-for (const channel of channels) handle(channel, handler as never)
+handle(Object.fromEntries(channels.map((channel) => [channel, handler])))
 const ask = (channel: string, ...args: unknown[]) => answerRequest({ id: 1, send: () => {} }, 1, channel, args)
 
 const nested = JSON.parse(`${'['.repeat(100_000)}${']'.repeat(100_000)}`) as unknown

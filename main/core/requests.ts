@@ -12,13 +12,19 @@ export type Page = {
 }
 
 type Handler<C extends RequestChannel> = (...args: RequestArguments<C>) => RequestReply<C> | Promise<RequestReply<C>>
+type Handlers = { readonly [C in RequestChannel]?: Handler<C> }
+export type AllHandlers = Required<Handlers>
 
 const handlers = new Map<string, (...args: never[]) => unknown>()
 const asking = new AsyncLocalStorage<Page>()
 
-export function handle<C extends RequestChannel>(channel: C, handler: Handler<C>): void {
-  if (handlers.has(channel)) throw new Error(`${channel} has two handlers`)
-  handlers.set(channel, handler)
+/** Answers what it was given, from which the program tells that no channel is without a handler. */
+export function handle<Own extends Handlers>(own: Own): Own {
+  for (const [channel, handler] of Object.entries(own)) {
+    if (handlers.has(channel)) throw new Error(`${channel} has two handlers`)
+    handlers.set(channel, handler)
+  }
+  return own
 }
 
 /** The page that sent the request now running. Call it when the request begins: later callbacks may run for another page. */

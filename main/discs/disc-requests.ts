@@ -137,30 +137,32 @@ function announceReadFiles({ announced }: OpenDisc, fill: DiscFill, paths: reado
   }
 }
 
-export function registerDiscRequests(desktop: Desktop): void {
+export function registerDiscRequests(desktop: Desktop) {
   setOwnReaders(discOfFile)
   onSourceLeft(leaveDisc)
 
-  handle('dicom:pickCdMount', () => pickDisc(desktop))
-  handle('dicom:prepareDroppedCdMount', findDiscOf)
-  handle('dicom:scanCdMount', scanMount)
+  return handle({
+    'dicom:pickCdMount': () => pickDisc(desktop),
+    'dicom:prepareDroppedCdMount': findDiscOf,
+    'dicom:scanCdMount': scanMount,
 
-  handle('cd:setFocus', (focus) => {
-    const fill = currentDisc()?.fill
-    if (!fill || typeof focus?.seriesUID !== 'string' || focus.seriesUID.trim() === '') return { ok: false }
-    fill.focusOn(focus.seriesUID.trim(), Number.isFinite(focus.index) ? focus.index : 0)
-    return { ok: true }
-  })
-  handle('cd:whenRead', async (file) => void (await currentDisc()?.fill?.whenRead(file)))
-  handle('dicom:getCdFillStatus', fillStatus)
-  handle('dicom:registerThumbnailTargets', (paths) => {
-    const disc = currentDisc()
-    const fault = faultOfTargets(paths, disc?.mountPath)
-    if (fault) return { ok: false, error: THUMBNAIL_ERRORS[fault] }
-    if (disc?.fill) announceReadFiles(disc, disc.fill, paths)
-    return { ok: true }
-  })
+    'cd:setFocus': (focus) => {
+      const fill = currentDisc()?.fill
+      if (!fill || typeof focus?.seriesUID !== 'string' || focus.seriesUID.trim() === '') return { ok: false }
+      fill.focusOn(focus.seriesUID.trim(), Number.isFinite(focus.index) ? focus.index : 0)
+      return { ok: true }
+    },
+    'cd:whenRead': async (file) => void (await currentDisc()?.fill?.whenRead(file)),
+    'dicom:getCdFillStatus': fillStatus,
+    'dicom:registerThumbnailTargets': (paths) => {
+      const disc = currentDisc()
+      const fault = faultOfTargets(paths, disc?.mountPath)
+      if (fault) return { ok: false, error: THUMBNAIL_ERRORS[fault] }
+      if (disc?.fill) announceReadFiles(disc, disc.fill, paths)
+      return { ok: true }
+    },
 
-  handle('analytics:driveKind', driveKind)
-  handle('analytics:openReadStats', openReadStats)
+    'analytics:driveKind': driveKind,
+    'analytics:openReadStats': openReadStats,
+  })
 }

@@ -77,36 +77,38 @@ async function inWords<T>(writing: Promise<T>): Promise<T> {
   })
 }
 
-export function registerExportRequests(desktop: Desktop): void {
-  handle('export:saveFile', (request) => {
-    const options = asSaveOptions(request)
-    const data = asBytes(request.data, MAX_SAVE_FILE_BYTES)
-    const write = (temporary: string) => writeFile(temporary, data, { flag: 'wx' })
-    return save(desktop, { title: tMain('dialog.saveExportTitle'), ...options, write })
-  })
-  handle('export:beginSession', () => inWords(beginExportSession()))
-  handle('export:writeFrame', (request) => {
-    const { sessionId, fileName, data } = asRecord(request)
-    const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)
-    return inWords(writeExportFrame(asSessionId(sessionId), asText(fileName, MAX_NAME_CHARS), bytes))
-  })
-  handle('export:videoChunk', (request) => {
-    const { sessionId, position, data } = asRecord(request)
-    const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)
-    return inWords(writeVideoChunk(asSessionId(sessionId), asChunkPosition(position, bytes.length), bytes))
-  })
-  handle('export:finalizeVideo', async (id, request) => {
-    const options = asSaveOptions(request)
-    const reply = await inExportSession(asSessionId(id), (session) => saveVideo(desktop, session, options))
-    return reply ?? { ok: false, error: tMain('exportErrors.videoRecordingFailed') }
-  })
-  handle('export:cancelSession', (id) => cancelExportSession(asSessionId(id)))
-  handle('export:finalizeZip', async (request) => {
-    const { sessionId, defaultName } = asRecord(request)
-    const id = asSessionId(sessionId)
-    const name = asText(defaultName, MAX_NAME_CHARS)
-    const reply = await inExportSession(id, (session) => saveZip(desktop, session, name)).finally(() => cancelExportSession(id))
-    if (!reply) return { ok: false, error: tMain('exportErrors.sessionNotFound') }
-    return reply.ok ? { ok: true } : reply
+export function registerExportRequests(desktop: Desktop) {
+  return handle({
+    'export:saveFile': (request) => {
+      const options = asSaveOptions(request)
+      const data = asBytes(request.data, MAX_SAVE_FILE_BYTES)
+      const write = (temporary: string) => writeFile(temporary, data, { flag: 'wx' })
+      return save(desktop, { title: tMain('dialog.saveExportTitle'), ...options, write })
+    },
+    'export:beginSession': () => inWords(beginExportSession()),
+    'export:writeFrame': (request) => {
+      const { sessionId, fileName, data } = asRecord(request)
+      const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)
+      return inWords(writeExportFrame(asSessionId(sessionId), asText(fileName, MAX_NAME_CHARS), bytes))
+    },
+    'export:videoChunk': (request) => {
+      const { sessionId, position, data } = asRecord(request)
+      const bytes = asBytes(data, MAX_EXPORT_FRAME_BYTES)
+      return inWords(writeVideoChunk(asSessionId(sessionId), asChunkPosition(position, bytes.length), bytes))
+    },
+    'export:finalizeVideo': async (id, request) => {
+      const options = asSaveOptions(request)
+      const reply = await inExportSession(asSessionId(id), (session) => saveVideo(desktop, session, options))
+      return reply ?? { ok: false, error: tMain('exportErrors.videoRecordingFailed') }
+    },
+    'export:cancelSession': (id) => cancelExportSession(asSessionId(id)),
+    'export:finalizeZip': async (request) => {
+      const { sessionId, defaultName } = asRecord(request)
+      const id = asSessionId(sessionId)
+      const name = asText(defaultName, MAX_NAME_CHARS)
+      const reply = await inExportSession(id, (session) => saveZip(desktop, session, name)).finally(() => cancelExportSession(id))
+      if (!reply) return { ok: false, error: tMain('exportErrors.sessionNotFound') }
+      return reply.ok ? { ok: true } : reply
+    },
   })
 }

@@ -10,36 +10,38 @@ import {
 import { resolveScanRootById } from './scan-root.ts'
 import { openOnce } from './source-opens.ts'
 
-export function registerLibraryRequests(): void {
-  handle('library:list', listLibraryEntries)
-  handle('library:touch', touchLibraryEntry)
-  handle('library:toggleFavourite', toggleLibraryFavourite)
-  handle('library:remove', removeLibraryEntry)
-  handle('library:clearHistory', clearLibraryRecent)
+export function registerLibraryRequests() {
+  return handle({
+    'library:list': listLibraryEntries,
+    'library:touch': touchLibraryEntry,
+    'library:toggleFavourite': toggleLibraryFavourite,
+    'library:remove': removeLibraryEntry,
+    'library:clearHistory': clearLibraryRecent,
 
-  handle('library:record', async (source) => {
-    const isCurrent = localDataGuard()
-    await assertPathGranted(source?.sourcePath)
-    // When the user has deleted all data meanwhile, the grant just checked is no longer valid.
-    if (!isCurrent()) throw new Error('PATH_NOT_GRANTED')
-    const { sourceType, sourcePath, displayName } = source
-    return recordLibraryEntry({ sourceType, sourcePath, ...(typeof displayName === 'string' && { displayName }) })
-  })
+    'library:record': async (source) => {
+      const isCurrent = localDataGuard()
+      await assertPathGranted(source?.sourcePath)
+      // When the user has deleted all data meanwhile, the grant just checked is no longer valid.
+      if (!isCurrent()) throw new Error('PATH_NOT_GRANTED')
+      const { sourceType, sourcePath, displayName } = source
+      return recordLibraryEntry({ sourceType, sourcePath, ...(typeof displayName === 'string' && { displayName }) })
+    },
 
-  handle('library:resolveScanRoot', (id) => {
-    const isCurrent = localDataGuard()
-    const page = askingPage()
-    if (!isCurrent()) return { ok: false, code: 'pathMissing' }
-    return openOnce(`history ${id}`, async (signal) => {
-      const result = await resolveScanRootById(id, { signal, onProgress: extractionProgressFor(page, signal) })
+    'library:resolveScanRoot': (id) => {
+      const isCurrent = localDataGuard()
+      const page = askingPage()
       if (!isCurrent()) return { ok: false, code: 'pathMissing' }
-      if (!result.ok) return result
-      // The window has opened another source meanwhile, and must stay allowed to read that one.
-      if (signal.aborted) return { ok: false, code: 'generic' }
-      const { scanRoot, entry } = result
-      setAllowlistForOpenSource(scanRoot, entry.sourceType)
-      await Promise.all([grantPath(scanRoot), ...(entry.sourceType === 'zip' ? [grantPath(entry.sourcePath)] : [])])
-      return isCurrent() ? result : { ok: false, code: 'pathMissing' }
-    })
+      return openOnce(`history ${id}`, async (signal) => {
+        const result = await resolveScanRootById(id, { signal, onProgress: extractionProgressFor(page, signal) })
+        if (!isCurrent()) return { ok: false, code: 'pathMissing' }
+        if (!result.ok) return result
+        // The window has opened another source meanwhile, and must stay allowed to read that one.
+        if (signal.aborted) return { ok: false, code: 'generic' }
+        const { scanRoot, entry } = result
+        setAllowlistForOpenSource(scanRoot, entry.sourceType)
+        await Promise.all([grantPath(scanRoot), ...(entry.sourceType === 'zip' ? [grantPath(entry.sourcePath)] : [])])
+        return isCurrent() ? result : { ok: false, code: 'pathMissing' }
+      })
+    },
   })
 }

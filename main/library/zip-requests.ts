@@ -36,30 +36,32 @@ async function recordArchive(zipPath: string, assertNotCleared: () => void): Pro
   })
 }
 
-export function registerZipRequests(): void {
-  handle('zip:extractForOpen', async (zipPath) => {
-    const page = askingPage()
-    const isCurrent = localDataGuard()
-    const assertNotCleared = () => {
-      if (!isCurrent()) throw new Error('Local data was cleared')
-    }
-    await assertPathGranted(zipPath)
-    return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
-      let recorded: LibraryEntry | undefined
-      try {
-        recorded = await recordArchive(zipPath, assertNotCleared)
-        const opened = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
-        signal.throwIfAborted()
-        assertNotCleared()
-        allowReading(opened.scanRoot)
-        await grantPath(opened.scanRoot)
-        assertNotCleared()
-        return { ok: true, ...opened }
-      } catch (error) {
-        if (!signal.aborted) logFailure('extraction failed', error)
-        if (recorded) await removeUnopenedArchive(recorded.id).catch((failure: unknown) => logFailure('archive not removed from the history', failure))
-        return { ok: false, code: zipRefusalOf(error) }
+export function registerZipRequests() {
+  return handle({
+    'zip:extractForOpen': async (zipPath) => {
+      const page = askingPage()
+      const isCurrent = localDataGuard()
+      const assertNotCleared = () => {
+        if (!isCurrent()) throw new Error('Local data was cleared')
       }
-    })
+      await assertPathGranted(zipPath)
+      return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
+        let recorded: LibraryEntry | undefined
+        try {
+          recorded = await recordArchive(zipPath, assertNotCleared)
+          const opened = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
+          signal.throwIfAborted()
+          assertNotCleared()
+          allowReading(opened.scanRoot)
+          await grantPath(opened.scanRoot)
+          assertNotCleared()
+          return { ok: true, ...opened }
+        } catch (error) {
+          if (!signal.aborted) logFailure('extraction failed', error)
+          if (recorded) await removeUnopenedArchive(recorded.id).catch((failure: unknown) => logFailure('archive not removed from the history', failure))
+          return { ok: false, code: zipRefusalOf(error) }
+        }
+      })
+    },
   })
 }

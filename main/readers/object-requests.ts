@@ -12,7 +12,7 @@ import { extractInThread } from './extraction-thread.ts'
 type ReadFailure = ObjectFailure<'pathDenied' | 'readFailed' | 'sourceChanged'>
 type Extract = <Kind extends InstanceKind>(kind: Kind, bytes: Uint8Array) => Promise<ObjectReply<Kind>>
 
-export function registerObjectRequests(extract: Extract = extractInThread): void {
+export function registerObjectRequests(extract: Extract = extractInThread) {
   const read = <Kind extends InstanceKind>(kind: Kind) => async (path: unknown, listed: ListedObject = {}): Promise<ObjectReply<Kind> | ReadFailure> => {
     if (typeof path !== 'string' || !(await isPathAllowedForRead(path))) return { ok: false, error: 'pathDenied' }
     try {
@@ -28,13 +28,12 @@ export function registerObjectRequests(extract: Extract = extractInThread): void
       return { ok: false, error: 'readFailed' }
     }
   }
-  const registrations: Readonly<Record<InstanceKind, () => void>> = {
-    document: () => handle('dicom:readEncapsulatedDocument', read('document')),
-    video: () => handle('dicom:readEncapsulatedVideo', read('video')),
-    waveform: () => handle('dicom:readWaveform', read('waveform')),
-    report: () => handle('dicom:readReport', read('report')),
-    keyObject: () => handle('dicom:readKeyObjectRefs', read('keyObject')),
-    presentationState: () => handle('dicom:readPresentationState', read('presentationState')),
-  }
-  for (const register of Object.values(registrations)) register()
+  return handle({
+    'dicom:readEncapsulatedDocument': read('document'),
+    'dicom:readEncapsulatedVideo': read('video'),
+    'dicom:readWaveform': read('waveform'),
+    'dicom:readReport': read('report'),
+    'dicom:readKeyObjectRefs': read('keyObject'),
+    'dicom:readPresentationState': read('presentationState'),
+  })
 }

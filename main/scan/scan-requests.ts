@@ -24,35 +24,37 @@ export function onSourceLeft(leave: () => void): void {
   leaveOpenSource = leave
 }
 
-export function registerScanRequests(): void {
-  handle('dicom:scanFolder', async (folder) => {
-    const asked = noteScanAsked()
-    await assertPathGranted(folder)
-    const options = startScan(asked)
-    setAllowedReadRoots([folder])
-    return scanFolder(folder, options)
-  })
+export function registerScanRequests() {
+  return handle({
+    'dicom:scanFolder': async (folder) => {
+      const asked = noteScanAsked()
+      await assertPathGranted(folder)
+      const options = startScan(asked)
+      setAllowedReadRoots([folder])
+      return scanFolder(folder, options)
+    },
 
-  handle('dicom:scanFolders', async (given) => {
-    const folders = Array.isArray(given) ? [...new Set(given)] : []
-    if (folders.length === 0 || folders.length > MAX_MULTI_SCAN_FOLDERS) throw new Error('PATH_NOT_GRANTED')
-    const asked = noteScanAsked()
-    await Promise.all(folders.map(assertPathGranted))
-    const options = startScan(asked)
-    setAllowedReadRoots(folders)
-    return scanFolders(folders, options)
-  })
+    'dicom:scanFolders': async (given) => {
+      const folders = Array.isArray(given) ? [...new Set(given)] : []
+      if (folders.length === 0 || folders.length > MAX_MULTI_SCAN_FOLDERS) throw new Error('PATH_NOT_GRANTED')
+      const asked = noteScanAsked()
+      await Promise.all(folders.map(assertPathGranted))
+      const options = startScan(asked)
+      setAllowedReadRoots(folders)
+      return scanFolders(folders, options)
+    },
 
-  handle('dicom:scanFile', async (file) => {
-    const asked = noteScanAsked()
-    await assertPathGranted(file)
-    const options = startScan(asked)
-    setAllowlistForOpenSource(file, 'file')
-    return scanFile(file, options)
-  })
+    'dicom:scanFile': async (file) => {
+      const asked = noteScanAsked()
+      await assertPathGranted(file)
+      const options = startScan(asked)
+      setAllowlistForOpenSource(file, 'file')
+      return scanFile(file, options)
+    },
 
-  handle('dicom:cancelScan', cancelActiveScan)
-  handle('dicom:readIncompleteFiles', readIncompleteFiles)
+    'dicom:cancelScan': cancelActiveScan,
+    'dicom:readIncompleteFiles': readIncompleteFiles,
+  })
 }
 
 /** Call when the path has been checked. Closes what the window had open, and sends what the new scan finds to the page that asked. */

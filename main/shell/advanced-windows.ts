@@ -125,18 +125,24 @@ async function openAdvancedViewerWindow(desktop: Desktop, kind: AdvancedWindowKi
   return openings()(() => openWindowFor(desktop, parentId, kind, check.session))
 }
 
-export function registerAdvancedWindowRequests(desktop: Desktop): void {
-  for (const kind of advancedWindowKinds) {
+type Opening = `viewer:${(typeof ADVANCED_WINDOW_KINDS)[AdvancedWindowKind]['launch']}`
+
+export function registerAdvancedWindowRequests(desktop: Desktop) {
+  const openings = advancedWindowKinds.map((kind) => {
     const { launch, refusal } = ADVANCED_WINDOW_KINDS[kind]
-    handle(`viewer:${launch}`, (session) => (refusal ? { ok: false, reason: refusal } : openAdvancedViewerWindow(desktop, kind, session)))
-  }
-  handle('viewer:closeAdvancedWindow', () => {
-    closeAdvancedWindow()
-    return { ok: true }
+    const open = async (session: unknown) => (refusal ? { ok: false, reason: refusal } : openAdvancedViewerWindow(desktop, kind, session))
+    return [`viewer:${launch}`, open]
   })
-  handle('cache:pinSeriesPaths', (paths) => {
-    if (!Array.isArray(paths)) return { ok: false }
-    pinFilePaths(paths.filter((path) => typeof path === 'string'))
-    return { ok: true }
+  return handle({
+    ...(Object.fromEntries(openings) as Record<Opening, (session: unknown) => Promise<OpenWindowReply>>),
+    'viewer:closeAdvancedWindow': () => {
+      closeAdvancedWindow()
+      return { ok: true }
+    },
+    'cache:pinSeriesPaths': (paths) => {
+      if (!Array.isArray(paths)) return { ok: false }
+      pinFilePaths(paths.filter((path) => typeof path === 'string'))
+      return { ok: true }
+    },
   })
 }

@@ -32,13 +32,14 @@ async function clearLocalData(stores: readonly ClearStore[]): Promise<boolean> {
   return failures.length === 0
 }
 
-export function registerClearLocalData(stores: readonly ClearStore[]): void {
-  handle('library:clearLocalData', () =>
-    whileClearingLocalData(async () => {
-      const ok = await clearLocalData([...stores, clearLastOpenDialogPath])
-      const asking = askingPage().id
-      for (const window of liveMainWindows()) if (window.id !== asking) window.send('library:localDataCleared', undefined)
-      return { ok }
-    }),
-  )
+export function registerClearLocalData(stores: readonly ClearStore[]) {
+  return handle({
+    'library:clearLocalData': () =>
+      whileClearingLocalData(async () => {
+        const ok = await clearLocalData([...stores, clearLastOpenDialogPath])
+        const asking = askingPage().id
+        for (const window of liveMainWindows()) if (window.id !== asking) window.send('library:localDataCleared', undefined)
+        return { ok }
+      }),
+  })
 }

@@ -11,15 +11,17 @@ export function forgetKeptStudies(): void {
   for (const own of kept.all().values()) own.study = null
 }
 
-export function registerKeptStudies(): void {
-  handle('shell:keepStudy', (study) => {
-    kept().study = study
-  })
-  handle('shell:takeKeptStudy', () => {
-    const own = kept()
-    const { study } = own
-    own.study = study && study !== 'on trial' ? 'on trial' : null
-    if (study === 'on trial') return { hasFailedAgain: true }
-    return study && { hasFailedAgain: false, study, advancedWindow: advancedSession() ?? null }
+export function registerKeptStudies() {
+  return handle({
+    'shell:keepStudy': (study) => {
+      kept().study = study
+    },
+    'shell:takeKeptStudy': () => {
+      const own = kept()
+      const { study } = own
+      own.study = study && study !== 'on trial' ? 'on trial' : null
+      if (study === 'on trial') return { hasFailedAgain: true }
+      return study && { hasFailedAgain: false, study, advancedWindow: advancedSession() ?? null }
+    },
   })
 }

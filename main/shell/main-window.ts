@@ -176,22 +176,24 @@ onWindowClosed((windowId) => {
   mainWindows.delete(windowId)
 })
 
-export function registerMainWindowRequests(): void {
-  handle('shell:takePendingOpen', () => {
-    const main = mainWindows.get(askingPage().id)
-    const path = main?.pendingPath ?? undefined
-    if (main) main.pendingPath = null
-    return path
-  })
-  handle('app:holdWork', (holdsWork) => {
-    const main = mainWindows.get(askingPage().id)
-    if (main) main.holdsWork = holdsWork === true
-  })
-  handle('app:closeRatingComplete', (reply: unknown) => {
-    const main = mainWindows.get(askingPage().id)
-    if (!main || !getMainWindowById(askingPage().id)) throw new Error('UNAUTHORIZED_CLOSE_RATING_SENDER')
-    const requestId = (reply as { requestId?: unknown } | null | undefined)?.requestId
-    if (typeof requestId === 'number' && Math.floor(requestId) === main.pendingRating?.requestId) finishClosing(main)
-    return { ok: true }
+export function registerMainWindowRequests() {
+  return handle({
+    'shell:takePendingOpen': () => {
+      const main = mainWindows.get(askingPage().id)
+      const path = main?.pendingPath ?? undefined
+      if (main) main.pendingPath = null
+      return path
+    },
+    'app:holdWork': (holdsWork) => {
+      const main = mainWindows.get(askingPage().id)
+      if (main) main.holdsWork = holdsWork === true
+    },
+    'app:closeRatingComplete': (reply: unknown) => {
+      const main = mainWindows.get(askingPage().id)
+      if (!main || !getMainWindowById(askingPage().id)) throw new Error('UNAUTHORIZED_CLOSE_RATING_SENDER')
+      const requestId = (reply as { requestId?: unknown } | null | undefined)?.requestId
+      if (typeof requestId === 'number' && Math.floor(requestId) === main.pendingRating?.requestId) finishClosing(main)
+      return { ok: true }
+    },
   })
 }

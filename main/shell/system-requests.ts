@@ -2,7 +2,7 @@
 import { freemem, totalmem } from 'node:os'
 import type { ClipboardReply } from '#bridge/channels.ts'
 import { isAllowedExternalUrl } from '#shared/settings/external-links.ts'
-import type { MemoryUsageSnapshot } from '#shared/windows/window-records.ts'
+import type { MemoryUsageSnapshot, PreviousRunSummary } from '#shared/windows/window-records.ts'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { getWindowOfPage } from '../core/window-registry.ts'
@@ -35,11 +35,19 @@ export async function openExternalLink(desktop: Desktop, address: unknown): Prom
   return isAllowedExternalUrl(address) && (await desktop.openExternal(address).catch(() => false))
 }
 
-export function registerSystemRequests(desktop: Desktop): void {
-  handle('system:memoryUsage', () => memorySnapshot(desktop, getWindowOfPage(askingPage().id)))
-  handle('clipboard:writeImage', (png) => {
-    const window = getWindowOfPage(askingPage().id)
-    return window ? writeClipboardImage(desktop, window, png) : { ok: false, error: 'write' }
+export function registerSystemRequests(desktop: Desktop, previousRun: PreviousRunSummary | null) {
+  let tellsOfGpuCrash = previousRun?.exit_hint === 'gpu_crash'
+  return handle({
+    'system:memoryUsage': () => memorySnapshot(desktop, getWindowOfPage(askingPage().id)),
+    'clipboard:writeImage': (png) => {
+      const window = getWindowOfPage(askingPage().id)
+      return window ? writeClipboardImage(desktop, window, png) : { ok: false, error: 'write' }
+    },
+    'app:hadPreviousGpuCrash': () => {
+      const answer = tellsOfGpuCrash
+      tellsOfGpuCrash = false
+      return answer
+    },
+    'shell:openExternal': (address) => openExternalLink(desktop, address),
   })
-  handle('shell:openExternal', (address) => openExternalLink(desktop, address))
 }

@@ -35,19 +35,21 @@ async function changeCopies(owner: LesionOwner, { kept, ended }: UnsavedChange):
   else await writeStoreFile(studyFile(owner), JSON.stringify({ schemaVersion: SCHEMA_VERSION, results }))
 }
 
-export function registerUnsavedRequests(): void {
-  handle('volumeMeasure:loadUnsaved', async (study) => {
-    const owner = parseOwner(study)
-    return owner ? inLine(async () => splitByOwner(owner, await readCopies(owner)).own) : []
-  })
-  handle('volumeMeasure:keepUnsaved', async (study, change) => {
-    const owner = parseOwner(study)
-    if (!owner || !isPlainRecord(change)) return
-    const isAllowed = localDataGuard()
-    const parsed = { kept: parseAll(change.kept, parseVolumeResult), ended: parseAll(change.ended, parseResultId) }
-    // Nothing that the user has made may get lost without a word.
-    if (Array.isArray(change.kept) && parsed.kept.length < change.kept.length) throw new Error('INVALID_LESION')
-    await inLine(async () => isAllowed() && changeCopies(owner, parsed))
+export function registerUnsavedRequests() {
+  return handle({
+    'volumeMeasure:loadUnsaved': async (study) => {
+      const owner = parseOwner(study)
+      return owner ? inLine(async () => splitByOwner(owner, await readCopies(owner)).own) : []
+    },
+    'volumeMeasure:keepUnsaved': async (study, change) => {
+      const owner = parseOwner(study)
+      if (!owner || !isPlainRecord(change)) return
+      const isAllowed = localDataGuard()
+      const parsed = { kept: parseAll(change.kept, parseVolumeResult), ended: parseAll(change.ended, parseResultId) }
+      // Nothing that the user has made may get lost without a word.
+      if (Array.isArray(change.kept) && parsed.kept.length < change.kept.length) throw new Error('INVALID_LESION')
+      await inLine(async () => isAllowed() && changeCopies(owner, parsed))
+    },
   })
 }
 

@@ -4,17 +4,19 @@ import { handle } from '../core/requests.ts'
 import { parseOwner } from './lesion-owner.ts'
 import { applyVolumeMeasurementsOp, emptyLoad, loadVolumeMeasurements, parseVolumeStoreOp } from './volume-store.ts'
 
-export function registerVolumeMeasureRequests(): void {
-  handle('volumeMeasure:load', async (study) => {
-    const owner = parseOwner(study)
-    return owner ? loadVolumeMeasurements(owner) : emptyLoad('missing')
-  })
+export function registerVolumeMeasureRequests() {
+  return handle({
+    'volumeMeasure:load': async (study) => {
+      const owner = parseOwner(study)
+      return owner ? loadVolumeMeasurements(owner) : emptyLoad('missing')
+    },
 
-  handle('volumeMeasure:apply', async (study, change) => {
-    const owner = parseOwner(study)
-    if (!owner) return { ok: false, code: 'invalid' }
-    if (!localDataGuard()()) return { ok: false, code: 'write_failed' }
-    const op = parseVolumeStoreOp(change)
-    return op ? applyVolumeMeasurementsOp(owner, op) : { ok: false, code: 'invalid' }
+    'volumeMeasure:apply': async (study, change) => {
+      const owner = parseOwner(study)
+      if (!owner) return { ok: false, code: 'invalid' }
+      if (!localDataGuard()()) return { ok: false, code: 'write_failed' }
+      const op = parseVolumeStoreOp(change)
+      return op ? applyVolumeMeasurementsOp(owner, op) : { ok: false, code: 'invalid' }
+    },
   })
 }

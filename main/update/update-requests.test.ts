@@ -23,12 +23,12 @@ async function start(publicKey: string) {
   settings.publicKey = publicKey
   vi.resetModules()
   const { setUserDataFolder } = await import('../core/user-data-folder.ts')
-  const { registerUpdateRequests } = await import('./update-requests.ts')
+  const { registerUpdateRequests, scheduleStartupUpdateCheck } = await import('./update-requests.ts')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   setUserDataFolder(folder)
   const fetch = vi.fn(async (_address: string) => new Response('version: 0.0.1'))
   vi.stubGlobal('fetch', fetch)
-  const scheduleStartupUpdateCheck = registerUpdateRequests({ program: path.join(folder, 'orvelle'), quitForUpdate: async () => {}, startsAgain: () => true })
+  registerUpdateRequests({ program: path.join(folder, 'orvelle'), quitForUpdate: async () => {}, startsAgain: () => true })
   const send = vi.fn()
   scheduleStartupUpdateCheck(() => ({ id: 1, send }))
   return { fetch, send }

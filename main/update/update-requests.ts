@@ -60,22 +60,25 @@ function serviceFor({ program, quitForUpdate, startsAgain }: Installation): Upda
   })
 }
 
-type ScheduleStartupUpdateCheck = (findPage: () => Page | null) => void
+let service = DISABLED
 
-/** Answers a function that schedules the one check that no page asks for. The page that is open by then hears of the outcome. */
-export function registerUpdateRequests(installation: Installation): ScheduleStartupUpdateCheck {
-  handle('app:getVersion', () => version)
-  handle('app:getPlatform', () => process.platform)
-  handle('app:getOsRelease', osRelease)
-  const service = serviceFor(installation)
-  handle('app:checkForUpdates', () => service.check(askingPage()))
-  handle('app:downloadUpdate', () => service.download(askingPage()))
-  handle('app:installUpdate', () => service.install(askingPage()))
-  return (findPage) => {
-    const check = () => {
-      const page = findPage()
-      if (page) void service.check(page)
-    }
-    setTimeout(check, START_CHECK_DELAY_MS).unref()
+export function registerUpdateRequests(installation: Installation) {
+  service = serviceFor(installation)
+  return handle({
+    'app:getVersion': () => version,
+    'app:getPlatform': () => process.platform,
+    'app:getOsRelease': osRelease,
+    'app:checkForUpdates': () => service.check(askingPage()),
+    'app:downloadUpdate': () => service.download(askingPage()),
+    'app:installUpdate': () => service.install(askingPage()),
+  })
+}
+
+/** No page asks for this check, but the one that is open by then hears of the outcome. */
+export function scheduleStartupUpdateCheck(findPage: () => Page | null): void {
+  const check = () => {
+    const page = findPage()
+    if (page) void service.check(page)
   }
+  setTimeout(check, START_CHECK_DELAY_MS).unref()
 }
