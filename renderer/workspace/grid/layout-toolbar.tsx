@@ -15,12 +15,8 @@ import { panelState } from '../panels/panel-state.ts'
 import styles from './layout-toolbar.module.css'
 import { LinkButtons } from './link-buttons.tsx'
 
-const LAYOUTS: readonly (readonly [LayoutPreset, LucideIcon])[] = [
-  ['1x1', Square],
-  ['2x1', Columns2],
-  ['2x2', Grid2x2],
-  ['1x3', Columns3],
-]
+const ICONS: Readonly<Record<LayoutPreset, LucideIcon>> = { '1x1': Square, '2x1': Columns2, '2x2': Grid2x2, '1x3': Columns3 }
+const LAYOUTS = Object.entries(ICONS) as [LayoutPreset, LucideIcon][]
 
 const leftOf = (element: Element) => element.getBoundingClientRect().left
 
