@@ -3,6 +3,7 @@ import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { isCtModality } from '../../tools/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 
+/** Along a spine one looks at spongy bone, so "Bone" is narrower here than in the cells of the main window, which show dense bone too. */
 const CURVED_MPR_CT_PRESETS = [
   { id: 'soft', center: 40, width: 400 },
   { id: 'bone', center: 300, width: 1500 },
