@@ -1,26 +1,46 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import path from 'node:path'
-import { defineConfig } from 'vitest/config'
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { correctedLibraries } from './library-corrections/index.ts'
+import { PATIENCE_MS } from './tests/patience.ts'
+
+/** Tests that leave the time, the environment and the imaging toolkit as they found them. */
+const pureTests = ['renderer', 'workers', 'shared'].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((file) => `${folder}/${file.replaceAll('\\', '/')}`)
+    .filter((file) => /\.test\.tsx?$/.test(file) && !/\bvi\b|host-stub|@cornerstonejs\//.test(readFileSync(file, 'utf8'))),
+)
+
+const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
+  plugins: [correctedLibraries],
+  // The package has one build for Node and one for browsers. The corrections are made to the latter, which users run.
+  resolve: { alias: { '@cornerstonejs/jpeg-lossless-decoder-js': path.resolve('node_modules/@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js') } },
+  test: {
+    // Generous, since a busy machine must not fail a test.
+    testTimeout: 30_000,
+    sequence: { groupOrder: 0 },
+    server: { deps: { inline: ['@cornerstonejs/dicom-image-loader', '@cornerstonejs/jpeg-lossless-decoder-js'] } },
+    ...test,
+  },
+})
 
 export default defineConfig({
   test: {
     projects: [
+      unit({ name: 'unit', include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts', ...pureTests] }),
+      // These share processes, because most of their time would go into loading the toolkit for each file.
+      unit({ name: 'pure', include: pureTests, isolate: false, setupFiles: ['tests/before-each-file.ts'] }),
       {
-        plugins: [correctedLibraries],
-        // The package has one build for Node and one for browsers. The corrections are made to the latter, which users run.
-        resolve: { alias: { '@cornerstonejs/jpeg-lossless-decoder-js': path.resolve('node_modules/@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js') } },
-        // Generous, since a busy machine must not fail a test.
-        test: { name: 'unit', testTimeout: 30_000, include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts'], sequence: { groupOrder: 0 }, server: { deps: { inline: ['@cornerstonejs/dicom-image-loader', '@cornerstonejs/jpeg-lossless-decoder-js'] } } },
-      },
-      {
-        // Each of these starts the whole program; more than two at once only get in each other's way.
+        // Each of these starts the whole program and keeps about one processor busy.
         test: {
           name: 'program',
           include: ['tests/*.test.ts'],
           setupFiles: ['tests/after-each-file.ts'],
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
-          maxWorkers: 2,
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
+          expect: { poll: { timeout: PATIENCE_MS } },
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
           sequence: { groupOrder: 1 },
         },
       },

@@ -68,7 +68,7 @@ test.runIf(process.platform === 'linux').for(OTHER_COMPUTERS)('$name', async (co
     } else {
       const [context] = (await connectTo(userData)).contexts()
       const page = await eventually('the window', () => context!.pages().find((each) => each.url().endsWith('/index.html')))
-      await page.getByText(computer.shows!).first().waitFor({ timeout: 30_000 })
+      await page.getByText(computer.shows!).first().waitFor()
     }
     expect(Date.now() - started).toBeLessThan(BUSY * computer.seconds * 1000)
   } finally {

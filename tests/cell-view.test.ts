@@ -18,7 +18,7 @@ beforeAll(async () => {
   const image = (Columns: number, InstanceNumber: number) =>
     makeDicom({ ...attributes, Columns, InstanceNumber }, { pixel: (x, y) => (y > 1 ? 20 : x < 2 ? 100 : x >= Columns - 2 ? 60 : 20) })
   ;({ page, close } = await startImagingPage({ narrow: image(SIDE, 1), wide: image(SIDE * 6, 2) }, WIDTH, HEIGHT))
-}, 120_000)
+})
 
 afterAll(() => close?.())
 

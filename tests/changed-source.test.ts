@@ -45,7 +45,7 @@ beforeAll(async () => {
   await page.getByText('Images: 2,059').waitFor()
   await chooseSeries(page, 'Head')
   await page.getByText('1 / 40', { exact: true }).waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

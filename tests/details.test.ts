@@ -30,7 +30,7 @@ beforeAll(async () => {
   await page.getByText('Patients: 1').waitFor()
   await page.getByText('#1 Chest').click()
   await page.getByRole('button', { name: 'Show details panel' }).click()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

@@ -61,7 +61,7 @@ beforeAll(async () => {
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.getByRole('button', { name: 'Cancel' }).waitFor({ state: 'detached' })
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

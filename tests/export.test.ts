@@ -103,7 +103,7 @@ beforeAll(async () => {
   page = program.page
   await page.getByText('Patients: 1').waitFor()
   await page.getByRole('region', { name: 'Viewport' }).getByText(`1 / ${SLICES}`, { exact: true }).waitFor()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

@@ -76,7 +76,7 @@ test('asks for acceptance once, and for a rating at the third close, seldom, and
   await letMonthPass(sixth)
   await closeWindow(sixth)
   await sixth.ended
-}, 120_000)
+})
 
 test('keeps a setting even if everything stops a second later and the browser loses all that it has stored', async () => {
   const program = await start(false)
@@ -93,7 +93,7 @@ test('keeps a setting even if everything stops a second later and the browser lo
   await next.page.getByRole('button', { name: 'English' }).click()
   await closeWindow(next)
   await next.ended
-}, 120_000)
+})
 
 /** The files of the program's data that hold the text, apart from the browser's own. */
 async function filesWith(text: string): Promise<string[]> {

@@ -67,7 +67,7 @@ beforeAll(async () => {
   program = await startProgram({ files: Object.fromEntries([...files, ...alike, ...head, ...mixed, ['LATE', single]]) })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -39,7 +39,7 @@ beforeAll(async () => {
   await writeFiles(folder, Object.fromEntries(series.map((image, index) => [`IM${index}`, makeDicom(image, { pixel: () => 50 })])))
   await start()
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
-}, 120_000)
+})
 
 afterAll(async () => {
   await program?.close()
@@ -156,7 +156,7 @@ it('through drawing, accepting, undo, saving and changing again', async () => {
   const { name, volume: changed } = await first()
   expect(changed).not.toBe(volume)
   expect(await exported()).toEqual([{ [name]: changed }, { [name]: changed }])
-}, 120_000)
+})
 
 it('with each lesion counting as it was measured, beside others and after the program was killed', async () => {
   await goTo(8)
@@ -183,4 +183,4 @@ it('with each lesion counting as it was measured, beside others and after the pr
   await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).click()
   await expectTrueVolumes('both lesions after a kill', ['Lesion 1'])
   expect((await listed()).map(({ volume }) => volume).toSorted()).toEqual(before.toSorted())
-}, 120_000)
+})

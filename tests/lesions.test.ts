@@ -31,7 +31,7 @@ beforeAll(async () => {
   program = await startProgram({ path: folder, userData })
   page = program.page
   await page.getByRole('button', { name: 'Volume Measurement' }).waitFor()
-}, 120_000)
+})
 
 afterAll(async () => {
   await program?.close()
@@ -408,4 +408,4 @@ it('an unsaved lesion outlives the end of the session, unless the user has it di
   await page.getByRole('button', { name: 'Home' }).click()
   await answer('Discard')
   await isCopied(false)
-}, 120_000)
+})

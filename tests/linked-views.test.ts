@@ -80,7 +80,7 @@ beforeAll(async () => {
   page = program.page
   await page.setViewportSize({ width: 1280, height: 1000 })
   await page.getByText('Patients: 1').waitFor()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

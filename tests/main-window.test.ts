@@ -47,7 +47,7 @@ beforeAll(async () => {
   program = await startProgram()
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

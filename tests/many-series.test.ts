@@ -26,7 +26,7 @@ beforeAll(async () => {
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.getByText('Patients: 2').waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

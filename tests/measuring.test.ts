@@ -39,7 +39,7 @@ beforeAll(async () => {
   ;({ page, close } = await startImagingPage(images, 900, 800))
   await page.setViewportSize({ width: 1200, height: 1300 })
   await page.evaluate(() => imaging.attachViewportTools('cell'))
-}, 120_000)
+})
 
 afterAll(() => close?.())
 

@@ -51,7 +51,7 @@ beforeAll(async () => {
   ]) })
   main = program.page
   await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -47,7 +47,7 @@ beforeAll(async () => {
   program = await startProgram({ files: { ...files, Visit1: visit(1), Visit2: visit(2) } })
   page = program.page
   await page.getByRole('treeitem', { name: 'Endoscopy' }).waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -30,4 +30,4 @@ test('starts by itself and shows a series', async () => {
   const scrollBar = program.page.getByRole('slider', { name: 'Slice scroller' })
   await eventually('all slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5')
   expect(program.browser.contexts()[0]!.pages()).toHaveLength(1)
-}, 90_000)
+})

@@ -39,7 +39,7 @@ beforeAll(async () => {
   await page.waitForFunction(() => 'imaging' in globalThis)
   const files = ['square', 'tall', 'patchy'].map((name) => path.join(folder, name))
   await page.evaluate(([files, width, height]) => imaging.show(files, width, height), [files, WIDTH, HEIGHT] as const)
-}, 120_000)
+})
 
 afterAll(async () => {
   await browser?.close()

@@ -86,7 +86,7 @@ beforeAll(async () => {
   page = program.page
   await page.setViewportSize({ width: 1280, height: 1000 })
   await page.getByText('Patients: 1').waitFor()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()
@@ -197,7 +197,7 @@ it('saves and copies what was asked for, also while that is still being made', a
   const isClear = (_: unknown, index: number) => (index * GAP_MM) % BLOCK_MM !== 0
   expect(planes.filter(isClear)).toEqual(wanted.filter(isClear))
   await shows(1, MIDDLE.y)
-}, 120_000)
+})
 
 it('opens the three planes where the user was, and saves them also when the graphics have just been lost', async () => {
   await scrollTo(1, 7)

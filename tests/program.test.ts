@@ -194,12 +194,13 @@ test('a program whose output nobody reads any more goes on quietly', async () =>
     await page.waitForFunction(() => 'vexa' in globalThis)
     for (const output of [child.stdout, child.stderr]) output.destroy()
     await page.evaluate(() => console.error('Nobody reads this'))
-    // By then the start itself takes no more work, also on a busy machine.
-    await delay(3000)
     const ticksUsed = () => Number(readFileSync(`/proc/${child.pid}/stat`, 'utf8').split(' ')[13])
-    const before = ticksUsed()
-    await delay(1500)
-    expect(ticksUsed() - before).toBeLessThan(40)
+    // The start itself may still be going on.
+    await eventually('the host to rest', async () => {
+      const before = ticksUsed()
+      await delay(1500)
+      return ticksUsed() - before < 15
+    })
   } finally {
     child.kill()
     await ended

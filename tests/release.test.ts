@@ -73,7 +73,7 @@ beforeAll(async () => {
   page = program.page
   const session = await page.context().newCDPSession(page)
   await session.send('Security.setIgnoreCertificateErrors', { ignore: true })
-}, 120_000)
+})
 
 afterAll(async () => {
   await program?.close()
@@ -235,8 +235,7 @@ test('starts again wherever an update is cut short', async () => {
   for (const killedAt of [1, 2, 3]) {
     const { copy, userData, started } = await startUpdating(`killed-${killedAt}`, { TEST_KILLED_AT_RENAME: String(killedAt) })
     if (killedAt === 3) {
-      // Bringing hundreds of files to a busy disk takes a while.
-      await started.page.getByText(`Update ready — v${version}`).waitFor({ timeout: 120_000 })
+      await started.page.getByText(`Update ready — v${version}`).waitFor()
       await started.page.close({ runBeforeUnload: true })
     }
     expect(await started.ended, 'the exit code of a killed program').toBeNull()
@@ -249,12 +248,12 @@ test('starts again wherever an update is cut short', async () => {
     expect(await versionIn(updated.page)).toBe(version)
     await updated.close()
   }
-}, 240_000)
+})
 
 test('leaves a copy that has been running for days all that it needs when another copy updates the program', async () => {
   const { copy, userData, started: updating } = await startUpdating('shared')
   const long = await startProgram({ program: path.join(copy, 'orvelle') })
-  await updating.page.getByText(`Update ready — v${version}`).waitFor({ timeout: 120_000 })
+  await updating.page.getByText(`Update ready — v${version}`).waitFor()
   await updating.page.close({ runBeforeUnload: true })
   await updating.ended
   const versions = () => readdir(path.join(copy, 'versions'))
@@ -277,7 +276,7 @@ test('leaves a copy that has been running for days all that it needs when anothe
   const last = await startLater()
   await eventually('the removal of the old version', async () => (await versions()).length === 1)
   await last.close()
-}, 240_000)
+})
 
 test('restarts as the new version where a running program cannot be replaced', async () => {
   const { copy, userData, started } = await startUpdating('kept', { TEST_KEEPS_RUNNING_PROGRAMS: '1' })

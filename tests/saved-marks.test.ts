@@ -65,7 +65,7 @@ beforeAll(async () => {
   await page.setViewportSize({ width: 1280, height: 1000 })
   await page.getByText('Patients: 1').waitFor()
   await page.getByRole('button', { name: 'Show details panel' }).click()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

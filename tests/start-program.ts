@@ -5,10 +5,9 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { writeFiles } from './dicom/write-files.ts'
+import { PATIENCE_MS } from './patience.ts'
 
 const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
-/** Far more than anything takes, so that no test fails on a busy machine. Speed is measured in bench/. */
-const PATIENCE_MS = 60_000
 
 export type RunningProgram = {
   /** The first main window's page, as Playwright sees it. */
@@ -93,6 +92,7 @@ export async function connectTo(userData: string): Promise<Browser> {
   const port = await eventually('the browser', async () => (await readFile(portFileOf(userData), 'utf8').catch(() => '')).split('\n')[0])
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const context = browser.contexts()[0]!
+  context.setDefaultTimeout(PATIENCE_MS)
   context.on('page', (page) => void leaveConnectionAlone(page))
   await Promise.all(context.pages().map(leaveConnectionAlone))
   return browser

@@ -41,7 +41,7 @@ beforeAll(async () => {
   program = await startProgram({ path: folder })
   page = program.page
   await row('Rescaled').waitFor()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()

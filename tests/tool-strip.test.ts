@@ -51,7 +51,7 @@ beforeAll(async () => {
   await page.setViewportSize({ width: 1280, height: 800 })
   strip = page.getByRole('toolbar', { name: 'Viewport tools' })
   await page.getByText('Patients: 1').waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -73,7 +73,7 @@ beforeAll(async () => {
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
   await scrollBar.waitFor()
   await page.getByText('Patients: 1').waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -58,7 +58,7 @@ beforeAll(async () => {
   program = await startProgram({ files: Object.fromEntries([...ball, ...gap, ...rod]) })
   page = program.page
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -28,7 +28,7 @@ beforeAll(async () => {
   second = await newPage('/index.html', [program.page])
   // Each page first opens what the program was started with. That would cancel a scan of the test.
   for (const page of [program.page, second]) await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
-}, 90_000)
+})
 
 afterAll(async () => {
   await program?.close()
