@@ -18,7 +18,8 @@ const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineCo
   resolve: { alias: { '@cornerstonejs/jpeg-lossless-decoder-js': path.resolve('node_modules/@cornerstonejs/jpeg-lossless-decoder-js/release/lossless.js') } },
   test: {
     // Generous, since a busy machine must not fail a test.
-    testTimeout: 30_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     sequence: { groupOrder: 0 },
     server: { deps: { inline: ['@cornerstonejs/dicom-image-loader', '@cornerstonejs/jpeg-lossless-decoder-js'] } },
     ...test,
