@@ -6,6 +6,7 @@ import type { StoreApi } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { attachViewportTools, cellView, plainPicture } from '../../imaging/index.ts'
 import type { LoadingCell } from '../loading/load-steps.ts'
+import type { SeriesLoad } from '../loading/series-load.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { untilPainted } from '../loading/until-painted.ts'
 import type { CellState } from '../state/cell-state.ts'
@@ -26,6 +27,7 @@ type CellImages = {
 }
 
 type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'onProgress' | 'onFilled' | 'onOpened'> & {
+  readonly load: StoreApi<SeriesLoad>
   readonly state: StoreApi<CellState>
   readonly element: Live<HTMLDivElement | null>
   readonly look: CellLook
@@ -34,7 +36,7 @@ type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' 
   onNewTools(): void
 }
 
-export function createCellImages({ state, element, look, notes, onNewTools, onOpened, ...cell }: CellWithImages): CellImages {
+export function createCellImages({ load, state, element, look, notes, onNewTools, onOpened, ...cell }: CellWithImages): CellImages {
   const { viewportId, seriesUID, instances } = cell
   const still = createStillPicture(viewportId, parentSeriesUid(seriesUID))
 
@@ -67,7 +69,7 @@ export function createCellImages({ state, element, look, notes, onNewTools, onOp
       state.setState({ rebuilt: null })
       still.drop()
     },
-  })
+  }, load)
 
   function begin(): void {
     const host = element.getState()

@@ -2,11 +2,8 @@
 import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { planesParallel } from '#shared/geometry/planes.ts'
 import { cellView, isImageLoaded, mayShareSpace, type CellView, type ImageId } from '../../imaging/index.ts'
-import type { CineStack } from '../cine/cine-player.ts'
-import { clipsOf } from '../cine/clips.ts'
 import { imageBeside, imageThrough, liesIn } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
-import type { Live } from '../state/live.ts'
 import { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from '../state/place.ts'
 import type { CellLook } from './cell-look.ts'
 import type { CellReformat } from './cell-reformat.ts'
@@ -37,7 +34,6 @@ const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
 
 type PlacedCell = {
   readonly viewportId: string
-  readonly element: Live<HTMLDivElement | null>
   readonly loader: SeriesLoader
   readonly look: CellLook
   readonly reformat: CellReformat
@@ -53,10 +49,10 @@ function pointFor(view: CellView, place: { readonly point: PatientPoint } | { re
   return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
 }
 
-export function createCellPlaces({ viewportId, element, loader, look, reformat }: PlacedCell): CellPlaces & { readonly clip: CineStack } {
+export function createCellPlaces({ viewportId, loader, look, reformat }: PlacedCell): CellPlaces {
   const isRebuilt = () => reformat.state.getState().plane !== null
   const isBuilding = () => reformat.state.getState().loading
-  const readyView = () => (loader.state.getState().phase === 'ready' && element.getState() ? cellView(viewportId) : undefined)
+  const readyView = () => (loader.state.getState().phase === 'ready' ? cellView(viewportId) : undefined)
   let lastOrder = 0
 
   function picture(): Picture | undefined {
@@ -125,16 +121,6 @@ export function createCellPlaces({ viewportId, element, loader, look, reformat }
     return slice !== undefined
   }
 
-  const position = () => {
-    const slice = readyView()?.slice()
-    return { index: (slice?.aimed ?? 1) - 1, total: slice?.total ?? 0 }
-  }
-  /** Where the clip that plays begins in the stack, and how many images it has. */
-  const clipNow = () => {
-    const { index, total } = position()
-    const ofSeries = cellView(viewportId)?.isRebuilt ? undefined : clipsOf(loader.state.getState().frames)[index]
-    return { first: 0, total, ...ofSeries, index }
-  }
   return {
     picture,
     settled,
@@ -150,16 +136,6 @@ export function createCellPlaces({ viewportId, element, loader, look, reformat }
       const view = readyView()
       if (view?.isRebuilt === isRebuilt()) void view.showSlice(slice)
     },
-    aimedSlice: () => position().index + 1,
-    clip: {
-      position() {
-        const { first, index, total } = clipNow()
-        return { index: index - first, total }
-      },
-      async show(index) {
-        await cellView(viewportId)?.showSlice(clipNow().first + index + 1)
-        await cellView(viewportId)?.draw()
-      },
-    },
+    aimedSlice: () => readyView()?.slice().aimed ?? 1,
   }
 }

@@ -30,14 +30,13 @@ type SavedCell = {
   readonly look: CellLook
   /** False until the first image is on screen. */
   isReady(): boolean
-  /** False while a rebuilt plane is shown or being made, since it has the user's window and not a saved one. */
-  showsOwnImages(): boolean
 }
 
 export function createCellSaved(cell: SavedCell): CellSaved {
   function matching(): readonly LoadedPresentation[] {
     const all = presentations.getState().get(cell.listed.getState().study.key)
-    const imageId = all?.length && cell.showsOwnImages() ? stackView(cell.viewportId)?.imageId() : undefined
+    // A rebuilt plane has the user's window and not a saved one, also while it is still being made.
+    const imageId = all?.length && !cell.state.getState().planeChoice ? stackView(cell.viewportId)?.imageId() : undefined
     const { SeriesInstanceUID, SOPInstanceUID, Columns, Rows, PhotometricInterpretation } = (imageId && headerOfImage(imageId)) || {}
     if (!all || !imageId || !SeriesInstanceUID || !SOPInstanceUID) return NONE
     return matchingPresentations(all, {

@@ -9,8 +9,10 @@ import { noteShownImages } from '../../tools/index.ts'
 import { cineFpsOf } from '../cine/cine-rate.ts'
 import { isFilm } from '../cine/clips.ts'
 import { createCine, type Cine } from '../cine/cine.ts'
+import { createShownClip } from '../cine/shown-clip.ts'
 import type { LoadingCell } from '../loading/load-steps.ts'
 import { readFrame } from '../loading/read-frame.ts'
+import { NOTHING_LOADED } from '../loading/series-load.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { spokesmenOf } from '../loading/spokesmen.ts'
 import { idsOf, stackFramesOf } from '../loading/stack-frames.ts'
@@ -76,22 +78,26 @@ let lastId = 0
 export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whole, onProgress, onShown }: CellBeginning): Cell {
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
+  const instances = () => listed.getState().series.instances
   // The phases of a series share everything but their images, so that the user can zoom in on a heart and watch it beat.
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
-  const imageIds = () => idsOf(stackFramesOf(listed.getState().series.instances))
-  const sliceIndex = imageId ? imageIds().indexOf(imageId) + 1 : 0
+  const sliceIndex = imageId ? idsOf(stackFramesOf(instances())).indexOf(imageId) + 1 : 0
   const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)
+  const load = createStore(() => NOTHING_LOADED)
+  const isReady = () => load.getState().phase === 'ready'
+  const notes = createImageNotes(viewportId, state, () => idsOf(load.getState().frames))
   const tools = createCellTools(viewportId, phaseBefore?.tools)
+  const cine = createCine(createShownClip(viewportId, load))
   let isGrowing = true
   const look = createCellLook({
     viewportId,
     state,
-    spokesmen: () => spokesmenOf(listed.getState().series.instances),
+    spokesmen: () => spokesmenOf(instances()),
     isGrowing: () => isGrowing,
     async read(frame, isWanted) {
       if (isOnDisc) await vexa.whenReadFromCd(frame.instance.filePath)
-      if (!loader.state.getState().broken.has(frame.imageId)) await readFrame(frame, { isWanted, isPatient: false })
+      if (!load.getState().broken.has(frame.imageId)) await readFrame(frame, { isWanted, isPatient: false })
     },
   })
   void whole.then(() => {
@@ -99,28 +105,21 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
     const imageId = isReady() ? stackView(viewportId)?.imageId() : undefined
     if (imageId) look.noteImage(imageId)
   })
-  const notes = createImageNotes(viewportId, state, () => idsOf(loader.state.getState().frames))
-  const isReady = () => loader.state.getState().phase === 'ready'
-  const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)
+  const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, isReady })
 
+  const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)
+  const suggestRate = (imageId: ImageId) => cine.suggestRate(cineFpsOf(headerOfImage(imageId)))
   function tellDiscFocus(): void {
     const view = stackView(viewportId)
     if (isOnDisc && view) void vexa.setCdFocus(seriesUID, view.slice().shown - 1)
-  }
-  const suggestRate = (imageId: ImageId) => cine.suggestRate(cineFpsOf(headerOfImage(imageId)))
-  function noteUserMoved(): void {
-    notes.image()
-    const frame = loader.state.getState().frames.find(({ imageId: each }) => each === state.getState().imageId)
-    if (frame && isFilm(frame.instance)) suggestRate(frame.imageId)
-    tellDiscFocus()
-    loader.noteMoved()
   }
 
   const { loader, reformat, begin, takeOver } = createCellImages({
     viewportId,
     seriesUID,
     isOnDisc,
-    instances: () => listed.getState().series.instances,
+    instances,
+    load,
     state,
     element,
     look,
@@ -139,22 +138,13 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
     onFilled: tellDiscFocus,
   })
 
-  const saved = createCellSaved({
-    slot,
-    viewportId,
-    seriesUID,
-    listed,
-    grid,
-    state,
-    look,
-    isReady,
-    showsOwnImages: () => !reformat.state.getState().loading && reformat.state.getState().plane === null,
-  })
-
-  const { clip, ...places } = createCellPlaces({ viewportId, element, loader, look, reformat })
-  const cine = createCine(clip, () => {
-    if (stackView(viewportId)) noteUserMoved()
-  })
+  function noteUserMoved(): void {
+    notes.image()
+    const frame = load.getState().frames.find(({ imageId: each }) => each === state.getState().imageId)
+    if (frame && isFilm(frame.instance)) suggestRate(frame.imageId)
+    tellDiscFocus()
+    loader.noteMoved()
+  }
 
   if (imageId) void loader.showImage(imageId)
   const cell: Cell = {
@@ -177,9 +167,9 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
     tools,
     reformat,
     cine,
-    ...places,
+    ...createCellPlaces({ viewportId, loader, look, reformat }),
     tryAgain() {
-      const { phase, broken } = loader.state.getState()
+      const { phase, broken } = load.getState()
       if (phase === 'error' || broken.size > 0) begin()
     },
     takeOver,

@@ -1,4 +1,4 @@
-import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport } from '../../imaging/index.ts'
+import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
 import { putDrawingsIntoPictures, setViewportKind } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
@@ -66,6 +66,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     cell.listed.subscribe(loader.follow),
     reformat.state.subscribe(saved.update),
     saved.follow(),
+    cine.state.subscribe((now, before) => before.playing && !now.playing && stackView(viewportId) && cell.noteUserMoved()),
     overlayPreferences.subscribe(cell.showScale),
     grid.subscribe((now, before) => {
       fitLayout(now)

@@ -26,17 +26,12 @@ export type Cine = {
 /** The rate that the user has chosen with the buttons. It holds for all series until the page closes. */
 let chosenFps: number | undefined
 
-/** `onSettled` is called each time that playback has stopped, when the last image is on screen. */
-export function createCine(stack: CineStack, onSettled: () => void): Cine {
+export function createCine(stack: CineStack): Cine {
   const state = createStore<CineState>(() => ({ fps: chosenFps ?? CINE_FPS_DEFAULT, loop: true, playing: false, failed: false }))
 
-  const settle = (failed: boolean) => {
-    state.setState({ playing: false, failed })
-    onSettled()
-  }
   const player = createCinePlayer(stack, (failure) => {
     if (failure !== undefined) console.error('Cine playback stopped:', failure)
-    settle(failure !== undefined)
+    state.setState({ playing: false, failed: failure !== undefined })
   })
 
   const play = () => {
@@ -51,7 +46,7 @@ export function createCine(stack: CineStack, onSettled: () => void): Cine {
   const stop = () => {
     if (!state.getState().playing) return
     player.stop()
-    settle(false)
+    state.setState({ playing: false, failed: false })
   }
 
   return {

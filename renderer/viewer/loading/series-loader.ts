@@ -1,10 +1,10 @@
 /** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
-import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { StoreApi } from 'zustand/vanilla'
 import { isImageLoaded, mayBeShownNow, resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
 import { readFrame } from './read-frame.ts'
-import { advanceLoad, NOTHING_LOADED, type LoadEvent, type SeriesLoad } from './series-load.ts'
+import { advanceLoad, type LoadEvent, type SeriesLoad } from './series-load.ts'
 import { stackFramesOf } from './stack-frames.ts'
 
 export type SeriesLoader = {
@@ -27,9 +27,8 @@ export type SeriesLoader = {
   fill(): void
 }
 
-export function createSeriesLoader(cell: LoadingCell): SeriesLoader {
+export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad>): SeriesLoader {
   const { viewportId, seriesUID } = cell
-  const state = createStore(() => NOTHING_LOADED)
   let element: HTMLDivElement | undefined
 
   async function advance(event: LoadEvent): Promise<void> {
