@@ -23,8 +23,8 @@ const patient = (name: string, study: string, grey: number) => {
   const common: Attributes = { PatientName: name, PatientID: name, StudyInstanceUID: study }
   const many = makeSeries({ slices: FIRST_SERIES }, { ...common, SeriesDescription: 'Many' }).map((image, index) => [`first/${index}`, makeDicom(image)] as const)
   const image = { ...common, Rows: 32, Columns: 32, PixelSpacing: [2, 2], WindowCenter: 100, WindowWidth: 200 } as const
-  const series = ['Head', 'Neck', 'Chest', 'Pelvis'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
-  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 6, SeriesDescription: 'Letter' })
+  const series = ['Head', 'Neck', 'Chest', 'Pelvis', 'Knee', 'Foot'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
+  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 8, SeriesDescription: 'Letter' })
   return Object.fromEntries([...many, ...[...series, ['Letter', letter] as const].map(([file, content]) => [`later/${file}`, content] as const)])
 }
 const JANE = patient('Doe^Jane', '1.2.3', 150)
@@ -42,7 +42,7 @@ const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.
 beforeAll(async () => {
   program = await startProgram({ files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) } })
   page = program.page
-  await page.getByText('Images: 2,059').waitFor()
+  await page.getByText('Images: 2,139').waitFor()
   await chooseSeries(page, 'Head')
   await page.getByText('1 / 40', { exact: true }).waitFor()
 })
@@ -64,7 +64,7 @@ it('lists a file whose header arrived after the scan', async () => {
   await missing.waitFor()
   await lay({ [HEADLESS]: JANE[HEADLESS]! })
   await page.evaluate(() => dispatchEvent(new Event('focus')))
-  await page.getByText('Images: 2,060').waitFor()
+  await page.getByText('Images: 2,140').waitFor()
   expect(await missing.count()).toBe(0)
 })
 
@@ -103,14 +103,15 @@ it('says that all is gone, but not again to whoever has closed the message', asy
 
 it('says so in place of the images, the report and the volume of somebody else', async () => {
   await lay(JOHN)
-  await page.getByText('#3 Neck').click()
+  // None of these images have been read before, so none are still in memory.
+  await page.getByText('#6 Knee').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   await page.getByText(CHANGED).waitFor()
-  await page.getByText('#6 Letter').click()
+  await page.getByText('#8 Letter').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   expect(await page.getByText('Letter on').count()).toBe(0)
 
-  await page.getByText('#4 Chest').click()
+  await page.getByText('#7 Foot').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   const mpr = await openWindow(page.getByRole('button', { name: /^Open MPR/ }))
   await mpr.getByRole('alert').filter({ hasText: CHANGED }).waitFor()
@@ -131,9 +132,9 @@ it('goes on as before once the first files are back', async () => {
   await lay(JANE)
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('1 / 40', { exact: true }).waitFor()
-  await chooseSeries(page, 'Neck')
+  await chooseSeries(page, 'Knee')
   await page.getByText('1 / 40', { exact: true }).waitFor()
-  await page.getByText('#6 Letter').click()
+  await page.getByText('#8 Letter').click()
   await page.getByText('Letter on Doe^Jane').waitFor()
   expect(await page.getByText(CHANGED).count()).toBe(0)
 })

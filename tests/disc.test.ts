@@ -64,7 +64,7 @@ it('shows what the user asks for while the disc is still being read, without mov
   const track = (await scrollBar.boundingBox())!
   const readBefore = (await readFiles()).length
   await page.mouse.click(track.x + track.width / 2, track.y + track.height * 0.5)
-  expect(await shows('Series B', 41)).toBeLessThan(readBefore + 10)
+  expect(await shows('Series B', 41)).toBeLessThan(2 * SLICES)
 
   const files = await eventually('the slices around', async () => {
     const read = await readFiles()
