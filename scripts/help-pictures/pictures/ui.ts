@@ -120,7 +120,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await showSlice(page, SLICE)
       await page.getByRole('button', { name: 'Reference lines' }).click()
       await page.waitForTimeout(1500)
-      return around([layouts(page), cellOf(page, 4)])
+      return around([layouts(page).getByRole('button').first(), cellOf(page, 1), cellOf(page, 4)])
     },
   },
   'layout-toolbar-mpr-3d-icons.png': {

@@ -194,11 +194,9 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await saveLesion(page)
       await openSaved(page)
-      await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: /^ICH/ }).click()
       await cellOf(page).getByRole('radio', { name: /^Coronal/ }).click()
       await cellOf(page).getByText('/ 256').first().waitFor()
-      // The slices of this series are counted from the back, the rows of the image from the front.
-      await showSlice(page, 256 - ROW)
+      await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: /^ICH/ }).click()
       await page.waitForTimeout(3000)
       return around([cellOf(page)])
     },
