@@ -5,6 +5,7 @@
 import type { DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
 import type { LibraryEntry, ListedLibraryEntry, ScanRootResult, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import type { ListedObject } from '#shared/images/listed-object.ts'
+import type { HeldWork } from '#shared/windows/held-work.ts'
 import type { Locale } from '#shared/windows/locale.ts'
 import { MAX_PATH_CHARS } from '#shared/settings/limits.ts'
 import type {
@@ -107,7 +108,7 @@ type Requests = {
   'app:checkForUpdates': () => { status: string; [field: string]: unknown }
   'app:downloadUpdate': () => { ok: boolean; [field: string]: unknown }
   'app:installUpdate': () => { ok: boolean; [field: string]: unknown }
-  'app:holdWork': (holdsWork: boolean) => void
+  'app:holdWork': (held: HeldWork) => void
   'app:closeRatingComplete': (reply: { requestId: number }) => { ok: true }
 }
 
@@ -164,6 +165,10 @@ export type Events = {
   'app:closeRatingRequest': { readonly requestId: number }
   'viewer:initSession': AdvancedViewerSession
   'viewer:advancedWindowClosed': void
+  /** Tells a main window what the user has made in its advanced window. */
+  'viewer:advancedWindowWork': HeldWork
+  /** Tells an advanced window that the user wants to close it. */
+  'viewer:closeAsked': void
   'diagnostics:noteIssue': DiagnosticIssue
   'library:localDataCleared': void
   /**

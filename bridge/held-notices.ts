@@ -1,8 +1,9 @@
 /**
- * Notices of the host that can arrive before page code subscribes to them: what an advanced window is to show, requests to
+ * Notices of the host that can arrive before page code subscribes to them: what an advanced window is to show or holds, requests to
  * rate the program before it closes, problems and analytics events. They are kept until somebody listens.
  */
 import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
+import type { HeldWork } from '#shared/windows/held-work.ts'
 import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/windows/window-records.ts'
 import type { HostConnection, Unsubscribe } from './host-connection.ts'
 
@@ -42,6 +43,10 @@ export function holdNotices(host: HostConnection) {
   let lastSession: AdvancedViewerSession | null = null
   host.subscribe('viewer:initSession', (session) => void (lastSession = session))
 
+  // After the page of a main window has failed, its advanced window is still open.
+  const advancedWork = heldEvents<HeldWork>()
+  host.subscribe('viewer:advancedWindowWork', advancedWork.deliver)
+
   const issues = heldEvents<DiagnosticIssue>()
   host.subscribe('diagnostics:noteIssue', (payload) => {
     const issue = readIssue(payload)
@@ -68,6 +73,7 @@ export function holdNotices(host: HostConnection) {
       if (lastSession) callback(lastSession)
       return host.subscribe('viewer:initSession', callback)
     },
+    onAdvancedWindowWork: advancedWork.listen,
     onCloseRatingRequest: closeRatings.listen,
     onDiagnosticIssue: issues.listen,
     onMainAnalyticsEvent: mainEvents.listen,

@@ -99,7 +99,7 @@ export function createVexa(host: HostConnection) {
     checkForUpdates: call('app:checkForUpdates'),
     downloadUpdate: call('app:downloadUpdate'),
     installUpdate: call('app:installUpdate'),
-    /** With `true` the window asks the user before it closes, because the page holds unsaved work. */
+    /** As long as the page holds any work, it is asked before its window closes. */
     holdWork: call('app:holdWork'),
     completeCloseRatingRequest: (requestId: number) => host.request('app:closeRatingComplete', { requestId }),
 
@@ -114,6 +114,7 @@ export function createVexa(host: HostConnection) {
     onUpdateDownloaded: on('app:updateDownloaded'),
     onUpdateError: on('app:updateError'),
     onAdvancedWindowClosed: (callback: () => void) => host.subscribe('viewer:advancedWindowClosed', () => callback()),
+    onCloseAsked: (callback: () => void) => host.subscribe('viewer:closeAsked', () => callback()),
     onSourceChanged: on('fs:sourceChanged'),
     onLocalDataCleared: (callback: () => void) => host.subscribe('library:localDataCleared', () => callback()),
   }

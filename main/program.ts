@@ -21,8 +21,8 @@ import { registerRequests } from './register-requests.ts'
 import { advancedWindowClosed, advancedWindowReady } from './shell/advanced-windows.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, mainWindowHung, mainWindowMayClose, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun,
-  windowCrashed,
+  bypassCloseRatingAndClose, mainWindowHung, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun, windowCrashed,
+  windowMayClose,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
 import { beginSession, endSession, markSession } from './shell/session-marker.ts'
@@ -66,7 +66,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
       advancedWindowReady(window)
       startParseWorkers()
     },
-    mayClose: mainWindowMayClose,
+    mayClose: windowMayClose,
     closed(window) {
       advancedWindowClosed(window)
       mainWindowClosed(window.id)

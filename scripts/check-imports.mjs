@@ -17,7 +17,7 @@ const ALLOWED = {
 /** The pages from the top floor down: a folder knows those below it, through their index.ts. */
 const PAGE_FLOORS = [
   'app', 'workspace', 'mpr', 'volume3d', 'curved-mpr', 'volume-window', 'export', 'objects', 'volume-measure', 'dialogs', 'help', 'session',
-  'viewer', 'lesions', 'tools', 'analytics', 'imaging', 'splash', 'ui',
+  'leaving', 'viewer', 'lesions', 'tools', 'analytics', 'imaging', 'splash', 'ui',
 ]
 
 /** The imaging toolkit has many quirks, so only renderer/imaging and a feature's own engine may use it directly. */

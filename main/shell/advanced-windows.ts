@@ -3,6 +3,7 @@
  * which reads the main window's files and runs in its scope.
  */
 import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/windows/advanced-window-kinds.ts'
+import { holdsAny, type HeldWork } from '#shared/windows/held-work.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import type { Desktop, DesktopWindow, WorkArea } from '../core/desktop.ts'
 import { tMain } from '../core/host-texts.ts'
@@ -19,7 +20,12 @@ const MIN_HEIGHT = 640
 /** How much of the screen the window takes, so that its parent stays in sight. */
 const FILL = 0.9
 
-type AdvancedWindow = { readonly window: DesktopWindow; session: AdvancedViewerSession }
+type AdvancedWindow = {
+  readonly window: DesktopWindow
+  session: AdvancedViewerSession
+  /** What the user has made in it and not saved. */
+  work: HeldWork
+}
 
 /** By the id of the main window. A window is removed as soon as it is told to close. */
 const advancedWindows = new Map<number, AdvancedWindow>()
@@ -34,6 +40,32 @@ export function advancedWindowBounds(area: WorkArea): WorkArea {
   return { x, y, width, height }
 }
 
+function tellWork(parentId: number, work: HeldWork): void {
+  getMainWindowById(parentId)?.send('viewer:advancedWindowWork', work)
+}
+
+/** From now on the main window can have another one. What the user has made in this one goes with it. */
+function dropWindow(parentId: number): void {
+  const open = advancedWindows.get(parentId)
+  advancedWindows.delete(parentId)
+  if (open && holdsAny(open.work)) tellWork(parentId, {})
+}
+
+/** Call with what a page says that it holds. Its main window asks about that too, since both close together. */
+export function noteAdvancedWork(pageId: number, work: HeldWork): void {
+  for (const [parentId, open] of advancedWindows) {
+    if (open.window.id !== pageId) continue
+    open.work = work
+    tellWork(parentId, work)
+  }
+}
+
+/** If the user would lose work, the window's page asks him, and then closes the window by itself. */
+export function advancedWindowMayClose(window: DesktopWindow): boolean {
+  const open = [...advancedWindows.values()].find((each) => each.window === window)
+  return !open || !holdsAny(open.work) || !window.send('viewer:closeAsked', undefined)
+}
+
 /** The main window's page goes back to its own view, and the series' files need no longer stay in memory. */
 function tellParent(parentId: number): void {
   const parent = getMainWindowById(parentId)
@@ -45,7 +77,7 @@ function tellParent(parentId: number): void {
 export function closeAdvancedWindow(parentId = currentWindowId()): void {
   const open = advancedWindows.get(parentId)
   if (!open) return
-  advancedWindows.delete(parentId)
+  dropWindow(parentId)
   open.window.close()
   tellParent(parentId)
 }
@@ -59,9 +91,12 @@ export function advancedWindowKind(pageId: number): AdvancedViewerSession['kind'
 /** What the main window's advanced window works on. */
 export const advancedSession = (): AdvancedViewerSession | undefined => advancedWindows.get(currentWindowId())?.session
 
-/** Call when the page of any window has loaded: an advanced one gets its session, also after a reload. */
+/** Call when the page of any window has loaded, also after a reload: an advanced one gets its session, and a main one hears of the work there. */
 export function advancedWindowReady(window: DesktopWindow): void {
-  for (const open of advancedWindows.values()) if (open.window === window) window.send('viewer:initSession', open.session)
+  for (const [parentId, open] of advancedWindows) {
+    if (open.window === window) window.send('viewer:initSession', open.session)
+    else if (parentId === window.id && holdsAny(open.work)) tellWork(parentId, open.work)
+  }
 }
 
 /** Call when any window has closed. A window that another has replaced is no longer in the list, and its parent is not told. */
@@ -69,7 +104,7 @@ export function advancedWindowClosed(window: DesktopWindow): void {
   unlinkChildWindow(window.id)
   for (const [parentId, open] of advancedWindows) {
     if (open.window !== window) continue
-    advancedWindows.delete(parentId)
+    dropWindow(parentId)
     tellParent(parentId)
   }
 }
@@ -102,7 +137,7 @@ async function openWindowFor(
     open.window.send('viewer:initSession', session)
     return { ok: true }
   }
-  advancedWindows.delete(parentId)
+  dropWindow(parentId)
   open?.window.close()
 
   const window = await createAdvancedWindow(desktop, parentId, kind).catch((error: unknown) => {
@@ -114,7 +149,7 @@ async function openWindowFor(
     return { ok: false, reason: 'closed' }
   }
   linkChildWindow(window, parentId)
-  advancedWindows.set(parentId, { window, session })
+  advancedWindows.set(parentId, { window, session, work: {} })
   return { ok: true }
 }
 

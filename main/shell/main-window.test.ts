@@ -5,7 +5,7 @@ import { mainWindowClosed } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { startScanSession } from '../scan/window-scan.ts'
 import { registerAdvancedWindowRequests } from './advanced-windows.ts'
-import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, mainWindowMayClose, openMainWindow, registerMainWindowRequests, windowCrashed } from './main-window.ts'
+import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, openMainWindow, registerMainWindowRequests, windowCrashed, windowMayClose } from './main-window.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
 
@@ -34,9 +34,9 @@ it('asks in the last window alone, the same each time, and closes it on the answ
   await openMainWindow(desktop, null)
   await openMainWindow(desktop, null)
   const [first, last] = windows as [FakeWindow, FakeWindow]
-  expect(mainWindowMayClose(first)).toBe(true)
+  expect(windowMayClose(first)).toBe(true)
   close(first)
-  expect([mainWindowMayClose(last), mainWindowMayClose(last)]).toEqual([false, false])
+  expect([windowMayClose(last), windowMayClose(last)]).toEqual([false, false])
   expect([first.asked.length, new Set(last.asked).size]).toEqual([0, 1])
   const requestId = last.asked[0]!
   expect(await complete(last, requestId + 1)).toEqual({ ok: true })
@@ -51,11 +51,11 @@ it('asks in any window that holds unsaved work, for as long as the user stays, a
   await openMainWindow(desktop, null)
   await openMainWindow(desktop, null)
   const [first, last] = windows.slice(-2) as [FakeWindow, FakeWindow]
-  const hold = (holdsWork: boolean) => answerRequest(first, first.id, 'app:holdWork', [holdsWork])
+  const hold = (holdsWork: boolean) => answerRequest(first, first.id, 'app:holdWork', [{ lengths: holdsWork ? 1 : 0 }])
   await hold(true)
   await answerRequest(first, first.id, 'viewer:openMprWindow', [{ seriesInstanceUID: '1.2', modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }] }])
   const mpr = windows.at(-1)!
-  expect([mainWindowMayClose(first), mainWindowMayClose(last)]).toEqual([false, true])
+  expect([windowMayClose(first), windowMayClose(last)]).toEqual([false, true])
   vi.advanceTimersByTime(60 * 60_000)
   expect([first.closings, mpr.closings]).toEqual([0, 0])
   closeAllButUnsaved()
@@ -63,7 +63,7 @@ it('asks in any window that holds unsaved work, for as long as the user stays, a
   expect(closesForUpdate()).toBe(true)
   // The user has kept his window open, and closes it later.
   await hold(false)
-  expect(mainWindowMayClose(first)).toBe(true)
+  expect(windowMayClose(first)).toBe(true)
   expect([closesForUpdate(), mpr.closings]).toEqual([false, 1])
   vi.useRealTimers()
 })
@@ -93,10 +93,10 @@ it('closes at once where no page can hear the question, and when the computer sh
   await openMainWindow(desktop, null)
   const window = windows.at(-1)!
   window.isListening = false
-  expect(mainWindowMayClose(window)).toBe(true)
+  expect(windowMayClose(window)).toBe(true)
   window.isListening = true
-  expect(mainWindowMayClose(window)).toBe(false)
+  expect(windowMayClose(window)).toBe(false)
   bypassCloseRatingAndClose()
   expect(window.closings).toBe(1)
-  expect(mainWindowMayClose(window)).toBe(true)
+  expect(windowMayClose(window)).toBe(true)
 })

@@ -1,4 +1,5 @@
 /** Main windows: how they open, what happens when their page hangs or crashes, and how they close. */
+import { holdsAny, readHeldWork } from '#shared/windows/held-work.ts'
 import type { PreviousRunSummary } from '#shared/windows/window-records.ts'
 import { grantPath } from '../access/path-grants.ts'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
@@ -7,7 +8,7 @@ import { askingPage, handle } from '../core/requests.ts'
 import { getMainWindowById, liveMainWindowCount, registerMainWindow } from '../core/window-registry.ts'
 import { onWindowClosed, runInWindow } from '../core/window-scope.ts'
 import { cancelActiveScan } from '../scan/window-scan.ts'
-import { closeAdvancedWindow } from './advanced-windows.ts'
+import { advancedWindowMayClose, closeAdvancedWindow, noteAdvancedWork } from './advanced-windows.ts'
 import { sendMainAnalytics } from './main-analytics.ts'
 import { markSession, msBucket, windowsBucket } from './session-marker.ts'
 
@@ -24,7 +25,7 @@ type MainWindow = {
   isShown: boolean
   hungSince?: number
   pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout | undefined }
-  /** Whether the page has something that the user has not saved. */
+  /** Whether the page or its advanced window has something that the user has not saved. */
   holdsWork?: boolean
 }
 
@@ -54,7 +55,6 @@ const openWindowsBucket = () => windowsBucket(liveMainWindowCount())
 
 export function mainWindowReady({ id }: DesktopWindow): void {
   const main = mainWindows.get(id)
-  if (main) main.holdsWork = false
   if (!main || main.isShown) return
   main.isShown = true
   markSession({ windows: liveMainWindowCount() })
@@ -126,9 +126,10 @@ function finishClosing(main: MainWindow): void {
  * The page of the last main window first asks the user for a rating, and a page with unsaved work asks whether to discard
  * it. Their windows close once the page has answered.
  */
-export function mainWindowMayClose({ id }: DesktopWindow): boolean {
+export function windowMayClose(window: DesktopWindow): boolean {
+  const { id } = window
   const main = mainWindows.get(id)
-  if (!main) return true
+  if (!main) return isQuitting || advancedWindowMayClose(window)
   // Where the user is asked about unsaved work, he may stay, and keeps what he has drawn in the other window as well.
   if (!main.holdsWork) closeAdvancedWindow(id)
   isClosingForUpdate = false
@@ -152,7 +153,7 @@ export function mainWindowMayClose({ id }: DesktopWindow): boolean {
 /** Call to install an update. A window with unsaved work asks first, because the user may have forgotten it in another window. */
 export function closeAllButUnsaved(): void {
   for (const { window, holdsWork } of mainWindows.values()) {
-    if (holdsWork && !mainWindowMayClose(window)) window.focus()
+    if (holdsWork && !windowMayClose(window)) window.focus()
     else window.close()
   }
   isClosingForUpdate = true
@@ -184,9 +185,11 @@ export function registerMainWindowRequests() {
       if (main) main.pendingPath = null
       return path
     },
-    'app:holdWork': (holdsWork) => {
-      const main = mainWindows.get(askingPage().id)
-      if (main) main.holdsWork = holdsWork === true
+    'app:holdWork': (raw) => {
+      const [held, { id }] = [readHeldWork(raw), askingPage()]
+      const main = mainWindows.get(id)
+      if (main) main.holdsWork = holdsAny(held)
+      else noteAdvancedWork(id, held)
     },
     'app:closeRatingComplete': (reply: unknown) => {
       const main = mainWindows.get(askingPage().id)

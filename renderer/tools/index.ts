@@ -2,6 +2,7 @@
 export { CalibrationControl } from './calibration/calibration-control.tsx'
 export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
 export { calibrations, cancelCalibration, forgetCalibrations } from './calibration/calibrations.ts'
+export { followDrawnWork } from './drawings/drawn-work.ts'
 export { putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export {
   beginChange, beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep, selectedDrawings,

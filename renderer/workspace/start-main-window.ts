@@ -3,9 +3,10 @@ import { reportUsage } from '../analytics/index.ts'
 import { followCloseRequests, followUpdates } from '../dialogs/index.ts'
 import { followExports } from '../export/index.ts'
 import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
-import { endSplash } from '../splash/index.ts'
+import { followHeldWork } from '../leaving/index.ts'
+import { endSplash, takeEarlyDrop } from '../splash/index.ts'
 import {
-  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack,
+  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions, followRescue } from '../volume-measure/index.ts'
@@ -25,8 +26,11 @@ async function openHandedPath(path: string): Promise<void> {
  * nothing is opened, since a first image needs the page's time more than they do.
  */
 async function openFirst(): Promise<void> {
+  // What the user has dropped on the greeting is his latest wish.
+  const dropped = takeEarlyDrop()
   const path = await vexa.takePendingShellOpen()
-  if (path) await openHandedPath(path)
+  if (dropped.length > 0) await openDroppedFiles(dropped)
+  else if (path) await openHandedPath(path)
   else if (!(await reopenStudy())) await warmUpGraphics('image')
 }
 
@@ -58,6 +62,7 @@ export function startMainWindow(): () => void {
     followLinkedViews(),
     followKeyObjects(),
     followPresentations(),
+    followHeldWork(),
     followExports(),
     followLesions(),
     followRescue(),

@@ -28,6 +28,9 @@ type Curve = {
 
 export const curve = createStore<Curve>(() => ({ volume: null, line: [], bundle: null, position: 0, undo: [], redo: [] }))
 
+/** Whether the user has drawn a line that he would miss. A single point, or a line that one press has suggested, is soon there again. */
+export const isLineDrawn = ({ line, undo }: Pick<Curve, 'line' | 'undo'>): boolean => line.length > 1 && undo.length > 1
+
 /** How much of a frame the strips may take while a point is dragged. Drawing the views needs the rest. */
 const DRAG_BUDGET_MS = 8
 const MOST_COARSE = 8

@@ -3,11 +3,12 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { pointOfPlace } from '#shared/geometry/volume-grid.ts'
 import { noteIssue } from '../../imaging/index.ts'
+import { useHeldWork } from '../../leaving/index.ts'
 import { followSizes, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
 import { showReferenceViews } from '../engine/show-reference-views.ts'
-import { beginCurve, curve, redoLine, undoLine } from '../state/centerline.ts'
+import { beginCurve, curve, isLineDrawn, redoLine, undoLine } from '../state/centerline.ts'
 import { beginViewSettings, DRAW_PLANES, viewSettings } from '../state/view-settings.ts'
 import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
 import { CprStripViewport } from './cpr-strip-viewport.tsx'
@@ -41,6 +42,7 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
   const references = useRef<HTMLDivElement>(null)
   const isSeen = useStore(pictures, ({ coronal, sagittal }) => (coronal ?? sagittal) !== undefined)
   useKeys('window', { undo: undoLine, redo: redoLine })
+  useHeldWork('centerlines', useStore(curve, isLineDrawn) ? 1 : 0)
 
   const show = useEffectEvent((elements: ReferenceElements) => {
     beginViewSettings(session)

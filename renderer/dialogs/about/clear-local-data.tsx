@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { WorkToLose } from '../../leaving/index.ts'
 import { Button, Notice } from '../../ui/index.ts'
 import styles from './clear-local-data.module.css'
 
@@ -37,6 +38,7 @@ export function ClearLocalData({ onClear, onCleared }: ClearLocalDataProps) {
     <section className={styles.panel}>
       <h3>{t('about.clearLocalDataTitle')}</h3>
       <p>{t('about.clearLocalDataWarning')}</p>
+      <WorkToLose />
       {hasFailed && <Notice tone="error">{t('about.clearLocalDataFailed')}</Notice>}
       <div>
         <Button disabled={isClearing} autoFocus onClick={() => setIsAsking(false)}>

@@ -1,12 +1,12 @@
 /** Asks for a rating before the last window closes. The host keeps that window open until it hears that the page is done. */
 import { createStore } from 'zustand/vanilla'
 import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index.ts'
-import { runBeforeClosing, scanSession } from '../../session/index.ts'
+import { leaveWindow } from '../../leaving/index.ts'
+import { scanSession } from '../../session/index.ts'
 import {
   isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingShown, persistCloseRatingSubmitted,
   readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
-import { askToLeaveExport } from './leave-export.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
 
 const FLUSH_UNASKED_MS = 1500
@@ -43,8 +43,7 @@ export function followCloseRequests(): () => void {
       // The user may want to close the window again later, and must then be asked again.
       lastRequest = requestId - 1
     }
-    // The export comes first: whoever stays for its sake has not discarded his measurements yet.
-    askToLeaveExport(() => runBeforeClosing(answer, stay), stay)
+    leaveWindow(answer, stay)
   })
   return () => {
     stopWatching()

@@ -1,7 +1,7 @@
 /** Guides the user through an update, between what the host reports and what the user answers. */
 import { createStore } from 'zustand/vanilla'
 import { WEBSITE_URL } from '#shared/settings/build-settings.ts'
-import { runBeforeClosing } from '../../session/index.ts'
+import { leaveWindow, takeWorkBack } from '../../leaving/index.ts'
 import { endAll, pageLocale } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
 
@@ -17,7 +17,9 @@ async function download(): Promise<void> {
 
 async function install(): Promise<void> {
   const { ok } = await vexa.installUpdate().catch(() => ({ ok: false }))
-  if (!ok) dispatch({ type: 'refused', code: 'other', canRetryDownload: false })
+  if (ok) return
+  takeWorkBack()
+  dispatch({ type: 'refused', code: 'other', canRetryDownload: false })
 }
 
 /**
@@ -33,8 +35,8 @@ async function checkAgain(): Promise<void> {
 export const updateActions = {
   dismiss: () => dispatch({ type: 'dismissed' }),
   download: () => void download(),
-  // Unsaved lesions come first, since the program ends for the installation.
-  install: () => runBeforeClosing(() => void install()),
+  // The program ends for the installation.
+  install: () => leaveWindow(() => void install()),
   retry() {
     const { state } = appUpdate.getState()
     if (state.kind === 'error') void (state.canRetryDownload ? download() : checkAgain())

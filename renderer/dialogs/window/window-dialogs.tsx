@@ -1,13 +1,13 @@
 import { lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
 import { resetInstallId } from '../../analytics/index.ts'
+import { askAboutDrawingsAgain } from '../../leaving/index.ts'
 import { noteLocalDataCleared, refreshLibrary } from '../../session/index.ts'
 import { useSplashStage } from '../../splash/index.ts'
 import { AboutModal } from '../about/about-modal.tsx'
 import { ReportProblemModal } from '../about/report-problem-modal.tsx'
 import { CloseRatingModal } from '../rating/close-rating-modal.tsx'
 import { closeRating } from '../rating/close-rating.ts'
-import { LeaveExportDialog } from '../rating/leave-export-dialog.tsx'
 import { FirstLaunchModal } from '../start/first-launch-modal.tsx'
 import { MultiViewportTipsModal } from '../start/multi-viewport-tips-modal.tsx'
 import { WhatsNewModal } from '../start/whats-new-modal.tsx'
@@ -23,6 +23,7 @@ const HelpModal = lazy(async () => ({ default: (await import('../../help/index.t
 /** Also closes the open study, since its files may no longer be read. */
 async function clearLocalData(): Promise<void> {
   resetInstallId()
+  askAboutDrawingsAgain()
   const { ok } = await vexa.library.clearLocalData()
   noteLocalDataCleared()
   await refreshLibrary()
@@ -43,7 +44,6 @@ export function WindowDialogs() {
       )}
       {opened === 'reportProblem' && <ReportProblemModal os={os} onClose={close} />}
       <FirstNotice />
-      <LeaveExportDialog />
     </>
   )
 }

@@ -3,7 +3,8 @@ import { createStore } from 'zustand/vanilla'
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { activeCell, grid, holdWork, scanSession, type LocalText } from '../../session/index.ts'
+import { holdWork } from '../../leaving/index.ts'
+import { activeCell, grid, scanSession, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, type Cell, type Picture } from '../../viewer/index.ts'
 import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
@@ -55,13 +56,13 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
   if (running) return undefined
   const { signal } = (running = new AbortController())
   grid.setState({ isExporting: true })
-  holdWork('export', true)
+  holdWork({ exports: 1 })
   exports.setState({ progress: null, failure: null })
   const report = (progress: ExportProgress) => exports.setState({ progress })
   const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report }), signal)
   running = undefined
   grid.setState({ isExporting: false })
-  holdWork('export', false)
+  holdWork({ exports: 0 })
   exports.setState({ progress: null, failure: outcome.result === 'error' ? outcome.failure.text : null })
   return outcome
 }

@@ -1,11 +1,11 @@
 import { phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { putSeries } from './change-series.ts'
 import { setActiveSlot } from './grid.ts'
-import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 /** Shows another phase of the cell's series at the same slice, or at the last one if the phase has fewer. Phases count from 1. */
 export function showPhase(cell: Cell, phaseIndex: number): void {
@@ -14,7 +14,7 @@ export function showPhase(cell: Cell, phaseIndex: number): void {
   const target = siblings.find((phase) => phase.phaseIndex === phaseIndex)?.seriesInstanceUID ?? null
   const found = findSeries(scanSession.getState().index, target)
   if (!found || target === seriesUID) return
-  runWithVolumeLeaveGate([cell], () => {
+  leaveCells([cell], () => {
     const images = idsOf(stackFramesOf(found.series.instances))
     setActiveSlot(slot)
     putSeries(slot, found.series.seriesInstanceUID, images[Math.min(state.getState().sliceIndex, images.length) - 1])

@@ -1,10 +1,10 @@
 /** Puts a series into a cell, whether the user has chosen it in the study list, dropped it or gone to another phase. */
 import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
+import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { fillSlots, grid } from './grid.ts'
-import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
 
@@ -18,7 +18,7 @@ export function changeSlotSeries(slot: number, seriesUID: string, imageId?: Imag
     const cell = cellIn(slot)
     if (cell) then?.(cell)
   }
-  runWithVolumeLeaveGate(before && before.seriesUID !== seriesUID ? [before] : [], change)
+  leaveCells(before && before.seriesUID !== seriesUID ? [before] : [], change)
 }
 
 /** Like `changeSlotSeries`, but does not ask about measurements that are not saved. */

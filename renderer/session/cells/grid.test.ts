@@ -2,11 +2,11 @@ import { answerLater, image, installHost } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import type { Presentation } from '../../imaging/index.ts'
+import { discardAndLeave, pendingLeave, provideLesions } from '../../leaving/index.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid } from './grid.ts'
-import { registerVolumeLeaveGate } from './volume-leave-gate.ts'
 
 const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
 const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
@@ -61,17 +61,16 @@ it('lets nothing of a series into the next one in its slot: neither its load, no
 it('hides no cell with work in it before the user has answered for that', () => {
   applyLayoutPreset('2x2')
   fillSlots(['heart:phase:1', 'head', 'knee'])
-  const asked: { readonly series: readonly string[]; readonly proceed: () => void }[] = []
-  const unregister = registerVolumeLeaveGate({
-    isDirty: (cells) => cells.some(({ seriesUID }) => seriesUID === 'knee'),
-    prompt: (cells, proceed) => void asked.push({ series: cells.map(({ seriesUID }) => seriesUID), proceed }),
-    promptBeforeClosing: () => {},
-  })
+  const stop = provideLesions((cells) => ({
+    count: () => (typeof cells === 'object' && cells.some(({ seriesUID }) => seriesUID === 'knee') ? 1 : 0),
+    saving: () => undefined, save: async () => {}, discard() {}, notes: null,
+  }))
+  const isAsked = () => pendingLeave.getState().leave !== null
   applyLayoutPreset('2x1')
-  expect([grid.getState().layoutPreset, asked.map(({ series }) => series)]).toEqual(['2x2', [['knee']]])
-  asked[0]!.proceed()
-  expect(grid.getState().layoutPreset).toBe('2x1')
+  expect([grid.getState().layoutPreset, isAsked()]).toEqual(['2x2', true])
+  discardAndLeave()
+  expect([grid.getState().layoutPreset, isAsked()]).toEqual(['2x1', false])
   applyLayoutPreset('1x3')
-  expect([grid.getState().layoutPreset, asked.length]).toEqual(['1x3', 1])
-  unregister()
+  expect([grid.getState().layoutPreset, isAsked()]).toEqual(['1x3', false])
+  stop()
 })

@@ -2,13 +2,13 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
+import { leaveCells } from '../../leaving/index.ts'
 import { newCellLesions } from '../../lesions/index.ts'
 import { createCell, MAX_VIEWPORT_SLOTS, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
 import { wholeSeries } from '../source/whole-series.ts'
-import { runWithVolumeLeaveGate } from './volume-leave-gate.ts'
 
 type CellGrid = Grid & {
   /** One entry for each slot, also for those that the layout hides. Null where the slot is empty. */
@@ -78,7 +78,7 @@ export function setActiveSlot(activeSlot: number): void {
 /** If the new layout would hide cells with measurements that are not saved, the user is asked first. */
 export function applyLayoutPreset(layoutPreset: LayoutPreset): void {
   const hidden = grid.getState().cells.slice(visibleSlotCount(layoutPreset)).filter(isFilled)
-  runWithVolumeLeaveGate(hidden, () => {
+  leaveCells(hidden, () => {
     const { activeSlot } = grid.getState()
     grid.setState({ layoutPreset, activeSlot: activeSlot < visibleSlotCount(layoutPreset) ? activeSlot : 0 })
   })

@@ -45,7 +45,7 @@ function closeWindow(): void {
 }
 
 async function launch(kind: 'mpr' | 'volume3d', uid: string): Promise<void> {
-  void launchAdvancedWindow(kind, series(uid))
+  launchAdvancedWindow(kind, series(uid))
   await settle()
 }
 

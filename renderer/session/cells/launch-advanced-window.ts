@@ -9,6 +9,7 @@ import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, windowFromRange } from '../../imaging/index.ts'
+import { replaceAdvancedWindow } from '../../leaving/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { activeCell, grid } from './grid.ts'
 import { wholeSeries } from '../source/whole-series.ts'
@@ -62,12 +63,18 @@ function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, ins
 async function completeSeries(kind: AdvancedWindowKind, session: AdvancedViewerSession): Promise<void> {
   const series = await wholeSeries(session.seriesInstanceUID)
   if (!series || series.instances.length === session.instances.length || advancedWindow.getState().session !== session) return
-  void launchAdvancedWindow(kind, series, { isUnasked: true })
+  void openFor(kind, series, { isUnasked: true })
 }
 
-export async function launchAdvancedWindow(
-  kind: AdvancedWindowKind, series: IndexSeries, more: Pick<AdvancedViewerSession, 'isUnasked'> = {},
-): Promise<void> {
+/** Another window of this kind closes for it, after the user was asked about what he has drawn there. */
+export function launchAdvancedWindow(kind: AdvancedWindowKind, series: IndexSeries): void {
+  const { session } = advancedWindow.getState()
+  const isOpen = session?.kind === kind && session.seriesInstanceUID === series.seriesInstanceUID
+  if (isOpen) void openFor(kind, series)
+  else replaceAdvancedWindow(() => void openFor(kind, series))
+}
+
+async function openFor(kind: AdvancedWindowKind, series: IndexSeries, more: Pick<AdvancedViewerSession, 'isUnasked'> = {}): Promise<void> {
   const launch = ++lastLaunch
   const session = { ...sessionFor(kind, series), ...more }
   isLaunching = true

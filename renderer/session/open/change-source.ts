@@ -5,10 +5,10 @@ import type { ScanResult } from '#shared/studies/scan-records.ts'
 import type { OpenedSource } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
+import { leaveStudy, losesWithStudy } from '../../leaving/index.ts'
 import { forgetAllDrawings, forgetCalibrations } from '../../tools/index.ts'
-import { allCells, emptyGrid } from '../cells/grid.ts'
+import { emptyGrid } from '../cells/grid.ts'
 import { leaveAdvancedWindow } from '../cells/launch-advanced-window.ts'
-import { isVolumeLeaveDirty, runWithVolumeLeaveGate } from '../cells/volume-leave-gate.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
 import { clearMessages, showError } from '../source/window-messages.ts'
@@ -27,8 +27,8 @@ function clearStudy(): void {
   releaseImageIdsForSeriesExcept([])
 }
 
-/** Leaves the open source, after the user was asked about measurements that are not saved. */
-export const goHome = (): void => runWithVolumeLeaveGate(allCells(), leaveSource)
+/** Leaves the open source, after the user was asked about what he would lose. */
+export const goHome = (): void => leaveStudy(leaveSource)
 
 function leaveSource(): void {
   scanSessionApi.reset()
@@ -45,7 +45,7 @@ export function noteLocalDataCleared(): void {
   leaveSource()
 }
 
-const mayLeaveSource = () => new Promise<boolean>((resolve) => runWithVolumeLeaveGate(allCells(), () => resolve(true), () => resolve(false)))
+const mayLeaveSource = () => new Promise<boolean>((resolve) => leaveStudy(() => resolve(true), () => resolve(false)))
 
 /** Ends the search for files, or the reading of their headers. What was found by then stays listed. */
 export function cancelOpen(): void {
@@ -67,8 +67,8 @@ export async function openSource(
   prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
   others?: readonly OpenedSource[],
 ): Promise<ScanResult | undefined> {
-  if (isVolumeLeaveDirty(allCells()) && !(await mayLeaveSource())) return undefined
   const isFirst = scanSession.getState().epoch === 0
+  if (!isFirst && losesWithStudy() && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path, others)
   const isOver = () => {
     const state = scanSession.getState()

@@ -4,6 +4,7 @@ import {
   ArrowUpRight, ChevronsUpDown, Circle, Contrast, Crosshair, Move, MoveDiagonal, Pencil, Ruler, ScanSearch, Square,
   Type, type LucideIcon,
 } from 'lucide-react'
+import type { WorkKind } from '#shared/windows/held-work.ts'
 import type { RoiType, UsedFeature } from '../../analytics/index.ts'
 import type { RegionToolName, ToolkitToolName } from '../../imaging/index.ts'
 import type { KeyName } from '../../ui/index.ts'
@@ -36,6 +37,8 @@ export type Tool = {
   readonly inMm?: true
   /** The right mouse button zooms while this tool is chosen. With all other tools it sets the window. */
   readonly zoomsOnRight?: true
+  /** As what its drawings are counted before the user leaves them. Set for each tool whose drawings stay on the image. */
+  readonly makes?: WorkKind
   /** What the usage statistics count when something was drawn with the tool. */
   readonly feature?: UsedFeature
   /** Set for tools that draw a region, whose values can be counted. */
@@ -57,49 +60,50 @@ const VIEW_TOOLS = {
   magnify: { toolkit: 'Magnify', section: 'view', icon: ScanSearch, hint: 'hints.magnify', zoomsOnRight: true },
 } as const satisfies Tools<With<'hint'> & { readonly section: 'view'; readonly toolkit: ToolkitToolName }>
 
-type DrawingTool = With<'icon' | 'hint' | 'colour'> & { readonly toolkit: ToolkitToolName }
+type DrawingTool = With<'icon' | 'hint' | 'colour' | 'makes'> & { readonly toolkit: ToolkitToolName }
 
 const MEASURING_TOOLS = {
   length: {
-    toolkit: 'Length', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', lines: lengthLines, inMm: true,
+    toolkit: 'Length', makes: 'lengths', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', lines: lengthLines, inMm: true,
   },
   bidirectional: {
-    toolkit: 'Bidirectional', section: 'measure', icon: MoveDiagonal, key: 'bidirectional', hint: 'hints.bidirectional',
+    toolkit: 'Bidirectional', makes: 'lengths', section: 'measure', icon: MoveDiagonal, key: 'bidirectional', hint: 'hints.bidirectional',
     colour: 'measure', lines: bidirectionalLines, inMm: true, feature: 'bidirectional',
   },
   angle: {
-    toolkit: 'Angle', section: 'measure', icon: AngleIcon, hint: 'hints.angle', colour: 'measure', lines: angleLines, inMm: true,
+    toolkit: 'Angle', makes: 'angles', section: 'measure', icon: AngleIcon, hint: 'hints.angle', colour: 'measure', lines: angleLines, inMm: true,
   },
   probe: {
-    toolkit: 'Probe', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure', lines: probeLines,
+    toolkit: 'Probe', makes: 'points', section: 'measure', icon: Crosshair, key: 'probe', hint: 'hints.probe', colour: 'measure', lines: probeLines,
     feature: 'probe',
   },
   cobb: {
-    toolkit: 'CobbAngle', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', lines: cobbLines, inMm: true,
+    toolkit: 'CobbAngle', makes: 'angles', section: 'measure', icon: CobbIcon, hint: 'hints.cobb', colour: 'measure', lines: cobbLines, inMm: true,
   },
 } as const satisfies Tools<DrawingTool & With<'lines'> & { readonly section: 'measure' }>
 
 const REGION_TOOLS = {
   rect: {
-    toolkit: 'RectangleROI', section: 'shapes', icon: Square, hint: 'hints.rect', colour: 'markup', lines: regionLines,
+    toolkit: 'RectangleROI', makes: 'outlines', section: 'shapes', icon: Square, hint: 'hints.rect', colour: 'markup', lines: regionLines,
     region: 'rectangle',
   },
   ellipse: {
-    toolkit: 'EllipticalROI', section: 'shapes', icon: Circle, hint: 'hints.ellipse', colour: 'markup', lines: regionLines,
+    toolkit: 'EllipticalROI', makes: 'outlines', section: 'shapes', icon: Circle, hint: 'hints.ellipse', colour: 'markup', lines: regionLines,
     region: 'ellipse',
   },
   freehand: {
-    toolkit: 'PlanarFreehandROI', section: 'draw', icon: Pencil, hint: 'hints.freehand', colour: 'markup', lines: regionLines,
+    toolkit: 'PlanarFreehandROI', makes: 'outlines', section: 'draw', icon: Pencil, hint: 'hints.freehand', colour: 'markup', lines: regionLines,
     isBoxed: true, region: 'freehand',
   },
 } as const satisfies Tools<DrawingTool & With<'lines' | 'region'> & { readonly section: 'shapes' | 'draw'; readonly toolkit: RegionToolName }>
 
 const WRITING_TOOLS = {
   label: {
-    toolkit: 'Label', section: 'annotate', icon: Type, hint: 'hints.label', colour: 'markup', setUp: labelTextCallbacks, isBoxed: true,
+    toolkit: 'Label', makes: 'notes', section: 'annotate', icon: Type, hint: 'hints.label', colour: 'markup', setUp: labelTextCallbacks,
+    isBoxed: true,
   },
   arrow: {
-    toolkit: 'ArrowAnnotate', section: 'annotate', icon: ArrowUpRight, hint: 'hints.arrow', colour: 'markup',
+    toolkit: 'ArrowAnnotate', makes: 'arrows', section: 'annotate', icon: ArrowUpRight, hint: 'hints.arrow', colour: 'markup',
     setUp: (viewportId) => ({ ...arrowTextCallbacks(viewportId), arrowHeadStyle: 'standard' }),
   },
 } as const satisfies Tools<DrawingTool & With<'setUp'> & { readonly section: 'annotate' }>

@@ -12,7 +12,7 @@ import { saveLesions } from '../saving/save-lesions.ts'
 import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import styles from './panel.module.css'
-import { WhyLeft } from './why-left.tsx'
+import { WhyLeft } from '../leaving/why-left.tsx'
 
 /** Lists the lesions of the cell. The user chooses the one to work on. */
 export function LesionList() {

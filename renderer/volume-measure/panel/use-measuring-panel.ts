@@ -3,7 +3,8 @@ import { reportUsage } from '../../analytics/index.ts'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../../lesions/index.ts'
 import { spacingIn } from '../measured/measured-cell.ts'
 import { useMeasuredCell, useMeasuredSeries } from '../measured/use-measured-cell.ts'
-import { isLeaveDirty, requestLeave } from '../saving/leaving.ts'
+import { leaveLesions } from '../leaving/lesions-to-save.tsx'
+import { isLeaveDirty } from '../leaving/unsaved-in.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
 
 type MeasuringPanel = {
@@ -31,8 +32,8 @@ export function useMeasuringPanel(): MeasuringPanel {
       const spacing = spacingIn(cell)
       reportUsage({ type: 'volumeMeasured', step: 'panel_open', modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
     },
-    close: () => requestLeave({ cells: [cell], scope: 'all' }, () => setOpen(false)),
-    back: () => requestLeave({ cells: [cell], scope: 'active' }, () =>
+    close: () => leaveLesions({ cells: [cell], scope: 'all' }, () => setOpen(false)),
+    back: () => leaveLesions({ cells: [cell], scope: 'active' }, () =>
       cell.lesions.setState((list) => changeLesion(list, activeLesion(list).id, (lesion) => chooseLesionMethod(lesion, null)))),
   }
 }

@@ -11,7 +11,7 @@ import { measuredIn, measuredSeriesOf, stackIn } from '../measured/measured-cell
 import { reportFailure } from '../measured/report-failure.ts'
 import { canHaveLesions } from '../panel/can-have-lesions.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
-import { unsavedIn, type Unsaved } from '../saving/leaving.ts'
+import { unsavedIn, type Unsaved } from '../leaving/unsaved-in.ts'
 import { volumeOf } from '../saving/unsaved.ts'
 import { claimLesion } from './claim-lesion.ts'
 import { bringBack, rescueCopyOf } from './rescue-copy.ts'

@@ -6,7 +6,7 @@ import { placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { isShown, NONE_SHOWN } from './shown-saved.ts'
-import { requestLeave } from '../saving/leaving.ts'
+import { leaveLesions } from '../leaving/lesions-to-save.tsx'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { giveOwnColors } from '../saving/own-colors.ts'
 import { saves } from '../saving/save-lesions.ts'
@@ -55,7 +55,7 @@ export function useSavedLesions(panel: Panel) {
       if (!panel.isOpen) panel.open()
       goTo(record)
     }
-    if (wayToOpen(record, cell.lesions.getState()).type === 'active') requestLeave({ cells: [cell], scope: 'active' }, begin)
+    if (wayToOpen(record, cell.lesions.getState()).type === 'active') leaveLesions({ cells: [cell], scope: 'active' }, begin)
     else begin()
   }
   return {

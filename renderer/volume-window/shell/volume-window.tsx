@@ -6,7 +6,8 @@ import { useShallow } from 'zustand/react/shallow'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { MprGeometryError, type SeriesVolume } from '../../imaging/index.ts'
-import { Button, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
+import { followHeldWork, LeaveDialog, leaveWindow } from '../../leaving/index.ts'
+import { Button, endAll, formatNumber, MessageModal, Notice, ProgressBar, useEscape } from '../../ui/index.ts'
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/window-session.ts'
 import { createVolumeLoad, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
@@ -29,7 +30,7 @@ type VolumeWindowProps = VolumeWish & {
   readonly showsGrowing?: boolean
 }
 
-const exit = () => void vexa.closeAdvancedWindow()
+const exit = () => leaveWindow(() => void vexa.closeAdvancedWindow())
 
 /**
  * The window around the volume of one series: it waits for the series from the main window, loads the volume and then
@@ -38,9 +39,15 @@ const exit = () => void vexa.closeAdvancedWindow()
 export function VolumeWindow(props: VolumeWindowProps) {
   const { t } = useTranslation('common')
   const session = useAdvancedSession(props.kind)
+  useEffect(() => endAll([followHeldWork(), vexa.onCloseAsked(exit)]), [])
   if (!session) return <p className={styles.waiting}>{t('viewer.loading')}</p>
-  // If the main window sends the same images again, the key stays the same, and so does everything that is shown.
-  return <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
+  return (
+    <>
+      {/* If the main window sends the same images again, the key stays the same, and so does everything that is shown. */}
+      <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
+      <LeaveDialog />
+    </>
+  )
 }
 
 type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }

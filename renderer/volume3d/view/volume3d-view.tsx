@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react'
 import { useStore } from 'zustand'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
+import { useHeldWork } from '../../leaving/index.ts'
 import { DrawingTextPrompt, useHistoryKeys } from '../../tools/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { followArrows } from '../engine/arrows.ts'
@@ -17,6 +18,7 @@ export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewP
   useLayoutEffect(() => followArrows(volume.grid), [volume.grid])
   useHistoryKeys()
   const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
+  useHeldWork('cuts', useStore(volumeScene, ({ scene }) => scene?.cuts.length ?? 0))
   return (
     <div className={styles.place}>
       <VolumePicture session={session} volume={volume} onFailed={onFailed} isLight={isLight}>

@@ -78,7 +78,7 @@ function AdvancedWindowButtons() {
             hint={(reason ?? hint)(t)}
             icon={<Icon />}
             disabled={reason !== undefined}
-            onClick={() => void launchAdvancedWindow(kind, series)}
+            onClick={() => launchAdvancedWindow(kind, series)}
           />
         )
       })}

@@ -25,6 +25,7 @@ import { closeRating } from './common/close-rating.ts'
 import { about } from './common/about.ts'
 import { update } from './common/update.ts'
 import { exportModal } from './common/export-modal.ts'
+import { leave } from './common/leave.ts'
 import { library } from './common/library.ts'
 import { cd } from './common/cd.ts'
 import { pageFailure } from './common/page-failure.ts'
@@ -61,6 +62,7 @@ export const enCommon = {
   about,
   update,
   exportModal,
+  leave,
   library,
   cd,
   pageFailure,

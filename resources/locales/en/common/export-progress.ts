@@ -11,10 +11,4 @@ export const exportProgress = {
   waitingForScan: 'Waiting until the whole series has been found…',
   percent: '{{percent}}%',
   saving: 'Saving…',
-  leave: {
-    title: 'An export is still running',
-    message: 'If you close the window now, the export is lost.',
-    stay: 'Keep exporting',
-    close: 'Close anyway',
-  },
 } as const

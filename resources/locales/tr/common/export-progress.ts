@@ -11,10 +11,4 @@ export const exportProgress = {
   waitingForScan: 'Serinin tamamının bulunması bekleniyor…',
   percent: '%{{percent}}',
   saving: 'Kaydediliyor…',
-  leave: {
-    title: 'Dışa aktarma sürüyor',
-    message: 'Pencereyi şimdi kapatırsanız dışa aktarma kaybolur.',
-    stay: 'Dışa aktarmaya devam et',
-    close: 'Yine de kapat',
-  },
 } as const

@@ -4,11 +4,13 @@ import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { addLesion, changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
-import { allCells, goHome, runBeforeClosing, scanSession } from '../../session/index.ts'
+import { cancelLeave, discardAndLeave, leaveWindow, pendingLeave, saveAndLeave } from '../../leaving/index.ts'
+import { allCells, goHome, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { followLesions } from './follow-lesions.ts'
-import { cancelLeave, discardAndLeave, isLeaveDirty, pendingLeave, requestLeave, saveAndLeave } from './leaving.ts'
+import { leaveLesions } from './lesions-to-save.tsx'
+import { isLeaveDirty } from './unsaved-in.ts'
 
 const drawing = { ...NOTHING_DRAWN, marks: { first: '1' } }
 
@@ -18,7 +20,7 @@ test('a lesion that has been deleted elsewhere is asked about once', () => {
   cell.lesions.setState(({ lesions: [lesion] }) => ({
     lesions: [{ ...lesion!, drawing, saved: { record: savedLesion('a'), drawing } }],
   }))
-  requestLeave({ cells: [cell], scope: 'all' }, () => {})
+  leaveLesions({ cells: [cell], scope: 'all' }, () => {})
   expect(pendingLeave.getState().leave).not.toBeNull()
   discardAndLeave()
   expect(isLeaveDirty([cell])).toBe(false)
@@ -61,10 +63,10 @@ test('lesions that are only kept while the window is open are asked about when i
   let isClosed = false
   goHome()
   expect(isAsking()).toBe(false)
-  runBeforeClosing(() => (isClosed = true))
+  leaveWindow(() => (isClosed = true))
   expect([isAsking(), isClosed]).toEqual([true, false])
   cancelLeave()
-  runBeforeClosing(() => (isClosed = true))
+  leaveWindow(() => (isClosed = true))
   await saveAndLeave()
   expect([isAsking(), isClosed, written]).toEqual([false, true, ['upsertMany', 'setRemember']])
   stop()

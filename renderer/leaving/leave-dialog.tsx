@@ -1,0 +1,74 @@
+import { TriangleAlert } from 'lucide-react'
+import { useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
+import { holdsAny, type WorkKind } from '#shared/windows/held-work.ts'
+import { Button, Dialog } from '../ui/index.ts'
+import { cancelLeave, discardAndLeave, pendingLeave, saveAndLeave, toAskAbout, type PendingLeave } from './ask-to-leave.ts'
+import { stopAskingAboutDrawings } from './drawings-question.ts'
+import { heldWork } from './held-work.ts'
+import styles from './leaving.module.css'
+import { isDrawing } from './what-goes.ts'
+import { WorkList } from './work-list.tsx'
+
+/** Asks before an action that would lose what the user has made. Each window needs it once. */
+export function LeaveDialog() {
+  const leave = useStore(pendingLeave, (pending) => pending.leave)
+  return leave && <Question leave={leave} />
+}
+
+function Question({ leave }: { readonly leave: PendingLeave }) {
+  const { t } = useTranslation(['common', 'viewer'])
+  const [titleId, textId] = [useId(), useId()]
+  const [isUnasked, setUnasked] = useState(false)
+  // An export may end while the user reads.
+  useStore(heldWork)
+  const { isSaving, lesions } = leave
+  const { lesions: unsaved, ...others } = toAskAbout(leave)
+  const canSave = isSaving || unsaved !== undefined
+  const hasDrawings = Object.keys(others).some((kind) => isDrawing(kind as WorkKind))
+  const leaveWith = (act: () => void) => () => {
+    if (isUnasked) stopAskingAboutDrawings()
+    act()
+  }
+  return (
+    <Dialog
+      alert={{ titleId, textId }}
+      title={<span className={styles.title}><TriangleAlert aria-hidden />{t(canSave ? 'viewer:volumeMeasure.unsaved.title' : 'leave.title')}</span>}
+      onClose={cancelLeave}
+      closesOnBackdrop={false}
+      actions={canSave ? (
+        <>
+          <Button onClick={cancelLeave}>{t('viewer:volumeMeasure.unsaved.cancel')}</Button>
+          <Button disabled={isSaving} onClick={leaveWith(discardAndLeave)}>{t('viewer:volumeMeasure.unsaved.discard')}</Button>
+          <Button variant="primary" data-first-stop disabled={isSaving} onClick={leaveWith(() => void saveAndLeave())}>
+            {t('viewer:volumeMeasure.unsaved.save')}
+          </Button>
+        </>
+      ) : (
+        <>
+          <Button onClick={leaveWith(discardAndLeave)}>{t('leave.leave')}</Button>
+          <Button variant="primary" data-first-stop onClick={cancelLeave}>{t('leave.stay')}</Button>
+        </>
+      )}
+    >
+      <div id={textId} className={styles.text}>
+        {canSave && <p>{t('viewer:volumeMeasure.unsaved.message')}</p>}
+        {holdsAny(others) && (
+          <div>
+            <p>{t(canSave ? 'leave.besideLesions' : 'leave.message')}</p>
+            <WorkList work={others} />
+          </div>
+        )}
+        {hasDrawings && <p>{t('leave.keepDrawings')}</p>}
+      </div>
+      <div className={styles.notes}>{lesions?.notes}</div>
+      {hasDrawings && (
+        <label className={styles.choice}>
+          <input type="checkbox" checked={isUnasked} onChange={({ target }) => setUnasked(target.checked)} />
+          {t('leave.dontAskAgain')}
+        </label>
+      )}
+    </Dialog>
+  )
+}

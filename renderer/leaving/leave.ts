@@ -1,0 +1,30 @@
+/** What to call before the user loses sight of something for good. Each asks him first if he would lose work with it. */
+import { holdsAny } from '#shared/windows/held-work.ts'
+import type { Cell } from '../viewer/index.ts'
+import { askToLeave, toAskAbout, type LesionsToSave } from './ask-to-leave.ts'
+
+/** Answers the lesions that are lost with these cells, with the study or with the window. */
+type FindLesions = (left: readonly Cell[] | 'study' | 'window') => LesionsToSave
+
+let findLesions: FindLesions | undefined
+
+/** Lets lesions be asked about. Answers the function that ends this. */
+export function provideLesions(find: FindLesions): () => void {
+  findLesions = find
+  return () => {
+    if (findLesions === find) findLesions = undefined
+  }
+}
+
+/** Call before other series come into these cells, or the cells go out of sight. Their drawings stay with the images. */
+export const leaveCells = (cells: readonly Cell[], proceed: () => void): void =>
+  askToLeave({ left: 'lesions', lesions: findLesions?.(cells) }, proceed)
+
+/** Call before the window for MPR, 3-D or curved MPR closes for another one. */
+export const replaceAdvancedWindow = (proceed: () => void): void => askToLeave({ left: 'advancedWindow' }, proceed)
+
+export const leaveStudy = (proceed: () => void, stay?: () => void): void => askToLeave({ left: 'study', lesions: findLesions?.('study') }, proceed, stay)
+
+export const losesWithStudy = (): boolean => holdsAny(toAskAbout({ left: 'study', lesions: findLesions?.('study') }))
+
+export const leaveWindow = (proceed: () => void, stay?: () => void): void => askToLeave({ left: 'window', lesions: findLesions?.('window') }, proceed, stay)

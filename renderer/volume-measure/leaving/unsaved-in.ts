@@ -1,0 +1,34 @@
+/** The lesions that the user would lose if he left something now. */
+import type { Lesion } from '../../lesions/index.ts'
+import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
+import type { ResultsList } from '../results/results-list.ts'
+import { listsOnScreenOnly, resultsOfStudy, savedOf } from '../results/study-results.ts'
+import { isEmpty, lesionsToLose, type LeaveScope } from '../saving/unsaved.ts'
+
+/** The cells that the user is about to leave, and whether this concerns all their lesions or only the active ones. */
+export type LeftCells = {
+  readonly cells: readonly MeasuredCell[]
+  readonly scope: LeaveScope
+  /** True if the window is about to close. Then lesions that were saved on screen only are lost as well. */
+  readonly isClosing?: boolean
+}
+
+export type Unsaved = { readonly cell: MeasuredCell; readonly lesion: Lesion }
+
+export const savedWith = ({ listed }: MeasuredCell) => savedOf(measuredSeriesOf(listed.getState()))
+
+export const unsavedIn = ({ cells, scope }: LeftCells): readonly Unsaved[] =>
+  cells.flatMap((cell) => {
+    const list = cell.lesions.getState()
+    // The study's file is read only once something is measured.
+    if (list.lesions.every(({ drawing }) => isEmpty(drawing))) return []
+    return lesionsToLose(list, savedWith(cell), scope).map((lesion) => ({ cell, lesion }))
+  })
+
+export const isLeaveDirty = (cells: readonly MeasuredCell[]): boolean => unsavedIn({ cells, scope: 'all' }).length > 0
+
+/** The studies of these lesions for which the user has switched storing off. */
+export function notStored(left: LeftCells): readonly ResultsList[] {
+  const lists = unsavedIn(left).map(({ cell }) => resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID))
+  return [...new Set([...lists.filter(({ state }) => !state.getState().remember), ...(left.isClosing ? listsOnScreenOnly() : [])])]
+}
