@@ -308,15 +308,15 @@ it('asks before the window closes while it exports, and loses the export only if
   const closing = async (answer: string) => {
     await page.getByText(/^Capturing slice/).waitFor()
     await page.close({ runBeforeUnload: true })
-    await page.getByRole('alertdialog', { name: 'An export is still running' }).getByRole('button', { name: answer }).click()
+    await page.getByRole('alertdialog', { name: 'You would lose your work' }).getByRole('button', { name: answer }).click()
   }
   const choices = { 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' }
   await program.answerDialog(path.join(target, 'kept.zip'))
   await exportWith(choices)
-  await closing('Keep exporting')
+  await closing('Stay')
   expect((await unpack(await saved('kept.zip'))).names).toHaveLength(SLICES)
   await exportWith(choices)
-  await closing('Close anyway')
+  await closing('Leave anyway')
   await program.ended
   expect(await sessionFolders()).toEqual([])
 }, 150_000)

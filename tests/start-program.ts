@@ -98,11 +98,12 @@ export async function connectTo(userData: string): Promise<Browser> {
   return browser
 }
 
-/** Accepts the program's notices, as a user does once. */
+/** Accepts the program's notices, as a user does once, and wants no questions about drawings. */
 const acceptNotices = (page: Page) =>
   page.evaluate((accepted) => {
     localStorage.setItem('orvelle.whatsNew.hidden', '1')
     localStorage.setItem('orvelle.multiViewportTips.hidden.v1', '1')
+    localStorage.setItem('orvelle.leaving.drawingsUnasked', '1')
     localStorage.setItem(accepted, '1')
     // The page may show the notice already. This event, which normally comes from another window, closes it.
     dispatchEvent(new StorageEvent('storage', { key: accepted, newValue: '1' }))

@@ -1,6 +1,7 @@
-import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type FocusEvent, type KeyboardEvent } from 'react'
 import { OwnDialog } from '../keys/top-dialog.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
+import { isTypingTarget } from '../keys/typing-target.ts'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
   /** Called for Escape and for a press on the backdrop. */
@@ -33,12 +34,33 @@ function firstStop(dialog: HTMLDialogElement): HTMLElement | null {
 }
 
 /**
+ * A press beside the controls of a dialog gives the focus to the dialog itself. It then goes back to the control that had it, so
+ * that the keys do what they did before.
+ */
+function useFocusedControl() {
+  const last = useRef<HTMLElement>(null)
+  return {
+    // The browser would otherwise give the focus to the page beneath, which hears no keys.
+    tabIndex: -1,
+    onFocus({ target, currentTarget }: FocusEvent<HTMLDialogElement>) {
+      if (target !== currentTarget) last.current = target
+    },
+    onClick({ currentTarget }: { readonly currentTarget: HTMLDialogElement }) {
+      // Whoever has marked a text wants to copy it, and a text field would end that when it gets the focus.
+      const endsMarking = isTypingTarget(last.current) && getSelection()?.isCollapsed === false
+      if (document.activeElement === currentTarget && !endsMarking) last.current?.focus({ preventScroll: true })
+    },
+  }
+}
+
+/**
  * A box on top of the page, which does not respond meanwhile. The box is open as long as it is mounted. Then the focus
  * returns to where it was before. Its owner decides about its appearance; most are a `Dialog`.
  */
 export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: ModalProps) {
   const dialog = useRef<HTMLDialogElement>(null)
   const close = useEffectEvent(onClose)
+  const focusedControl = useFocusedControl()
 
   useLayoutEffect(() => {
     const element = dialog.current
@@ -55,6 +77,7 @@ export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: M
   return (
     <dialog
       {...rest}
+      {...focusedControl}
       ref={dialog}
       onKeyDown={wrapFocus}
       onCancel={(event) => {

@@ -1,0 +1,103 @@
+/** Nothing that the user has drawn goes without a question, and he is asked once for all of it. Nor does a folder that he drops too early. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeDicomFiles } from './dicom/write-files.ts'
+import { openWindow } from './open-series.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+
+let folder: string
+let program: RunningProgram
+
+/** Starts without any settings of the tests, and opens the study by a drop on the greeting. */
+async function start(): Promise<Page> {
+  program = await startProgram({ userData: path.join(folder, 'data'), isFirstStart: true })
+  const { page } = program
+  const session = await page.context().newCDPSession(page)
+  const data = { items: [], files: [path.join(folder, 'study')], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.getByText('Slice 1').waitFor()
+  return page
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'orvelle-leaving-'))
+  await writeDicomFiles(path.join(folder, 'study'), makeSeries({ slices: 32 }, { Rows: 64, Columns: 64, PixelSpacing: [1, 1] }))
+})
+afterAll(async () => {
+  await program?.close()
+  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+})
+
+const question = (page: Page) => page.getByRole('alertdialog', { name: 'You would lose your work' })
+const lengths = (view: Locator) => view.locator('.svg-layer').getByText(/mm$/)
+
+/** Draws a line with the tool that is chosen. */
+async function draw(view: Locator): Promise<void> {
+  const page = view.page()
+  const before = await lengths(view).count()
+  const { x, y, width, height } = (await view.boundingBox())!
+  await page.mouse.move(x + 0.35 * width, y + 0.4 * height)
+  await page.mouse.down()
+  await page.mouse.move(x + 0.65 * width, y + 0.45 * height, { steps: 4 })
+  await page.mouse.up()
+  await eventually('the length', async () => (await lengths(view).count()) > before)
+}
+
+async function drawInCell(page: Page): Promise<Locator> {
+  const cell = page.getByRole('region', { name: 'Viewport 1' })
+  await cell.focus()
+  await page.keyboard.press('b')
+  const view = cell.locator('.ov-stack-viewport')
+  await draw(view)
+  return view
+}
+
+/** Closes the window as a user does with its own button, so that the page may ask first. */
+async function closeWindow(page: Page): Promise<void> {
+  page.on('dialog', () => {})
+  await page.close({ runBeforeUnload: true })
+}
+
+it('asks before drawings go, in whichever window they are, until the user does not want to be asked any more', async () => {
+  const page = await start()
+  await page.getByRole('button', { name: 'I understand, continue' }).click()
+  const home = page.getByRole('button', { name: 'Home' })
+  const view = await drawInCell(page)
+  await home.click()
+  await question(page).getByText('1 length').waitFor()
+  // A press beside the buttons leaves the keys where they are.
+  await question(page).getByText('this is lost').click()
+  await page.keyboard.press('Enter')
+  await question(page).waitFor({ state: 'detached' })
+  expect(await lengths(view).count()).toBeGreaterThan(0)
+  await closeWindow(page)
+  await question(page).getByRole('button', { name: 'Stay' }).click()
+
+  const mpr = await openWindow(page.getByRole('toolbar').getByRole('button', { name: 'Open MPR' }))
+  await mpr.getByRole('button', { name: /^Length \(/ }).click()
+  const plane = mpr.locator('[data-plane="axial"] [data-view]')
+  await draw(plane)
+  await closeWindow(mpr)
+  await question(mpr).getByText('1 length').waitFor()
+  await mpr.keyboard.press('Escape')
+  await question(mpr).waitFor({ state: 'detached' })
+  expect(await lengths(plane).count()).toBeGreaterThan(0)
+
+  await home.click()
+  await question(page).getByText('2 lengths').waitFor()
+  await question(page).getByRole('checkbox').check()
+  await question(page).getByRole('button', { name: 'Leave anyway' }).click()
+  await page.getByRole('button', { name: 'Open folder' }).waitFor()
+  await eventually('the other window to close', () => mpr.isClosed())
+
+  await program.close()
+  const next = await start()
+  await drawInCell(next)
+  await next.getByRole('button', { name: 'Home' }).click()
+  await next.getByRole('button', { name: 'Open folder' }).waitFor()
+})
