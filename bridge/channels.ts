@@ -151,6 +151,9 @@ export const REQUEST_LIMITS: { readonly [C in RequestChannel]?: Partial<RequestL
   'export:videoChunk': FILE,
 }
 
+/** The user wants to close a main window. Only in the last one is he asked for a rating. */
+export type CloseRequest = { readonly requestId: number; readonly isLast: boolean }
+
 export type Events = {
   'dicom:scanProgress': ScanProgress
   'dicom:scanPartial': ScanPartial
@@ -162,7 +165,7 @@ export type Events = {
   'app:updateDownloadProgress': { readonly percent: number }
   'app:updateDownloaded': { readonly version: string }
   'app:updateError': { readonly message: string; readonly code: UpdateErrorCode }
-  'app:closeRatingRequest': { readonly requestId: number }
+  'app:closeRatingRequest': CloseRequest
   'viewer:initSession': AdvancedViewerSession
   'viewer:advancedWindowClosed': void
   /** Tells a main window what the user has made in its advanced window. */

@@ -5,6 +5,7 @@
 import { isDiagnosticReasonCode, type DiagnosticIssue } from '#shared/errors/diagnostic-reasons.ts'
 import type { HeldWork } from '#shared/windows/held-work.ts'
 import type { AdvancedViewerSession, MainAnalyticsEvent } from '#shared/windows/window-records.ts'
+import type { CloseRequest } from './channels.ts'
 import type { HostConnection, Unsubscribe } from './host-connection.ts'
 
 /** How long a request to close waits for a page that is still starting. */
@@ -34,9 +35,10 @@ function readIssue(payload: unknown): DiagnosticIssue | undefined {
   return seriesUID ? { reason, seriesUID } : { reason }
 }
 
-function readRequestId(payload: unknown): number | undefined {
-  const requestId = (payload as { requestId?: unknown } | null)?.requestId
-  return typeof requestId === 'number' && Number.isFinite(requestId) && requestId >= 1 ? Math.floor(requestId) : undefined
+function readCloseRequest(payload: unknown): CloseRequest | undefined {
+  const { requestId, isLast } = (payload ?? {}) as { requestId?: unknown; isLast?: unknown }
+  const isNumber = typeof requestId === 'number' && Number.isFinite(requestId) && requestId >= 1
+  return isNumber ? { requestId: Math.floor(requestId), isLast: isLast === true } : undefined
 }
 
 export function holdNotices(host: HostConnection) {
@@ -53,13 +55,13 @@ export function holdNotices(host: HostConnection) {
     if (issue) issues.deliver(issue)
   })
 
-  const closeRatings = heldEvents<number>()
+  const closeRatings = heldEvents<CloseRequest>()
   host.subscribe('app:closeRatingRequest', (payload) => {
-    const requestId = readRequestId(payload)
-    if (requestId === undefined) return
-    closeRatings.deliver(requestId)
+    const request = readCloseRequest(payload)
+    if (!request) return
+    closeRatings.deliver(request)
     // A page that has failed to start must not keep its window from closing.
-    const closeAnyway = () => closeRatings.hasListener() || void host.request('app:closeRatingComplete', { requestId })
+    const closeAnyway = () => closeRatings.hasListener() || void host.request('app:closeRatingComplete', { requestId: request.requestId })
     setTimeout(closeAnyway, CLOSE_RATING_LISTENER_MS)
   })
 
@@ -74,7 +76,8 @@ export function holdNotices(host: HostConnection) {
       return host.subscribe('viewer:initSession', callback)
     },
     onAdvancedWindowWork: advancedWork.listen,
-    onCloseRatingRequest: closeRatings.listen,
+    onCloseRatingRequest: (callback: (requestId: number, isLast: boolean) => void): Unsubscribe =>
+      closeRatings.listen(({ requestId, isLast }) => callback(requestId, isLast)),
     onDiagnosticIssue: issues.listen,
     onMainAnalyticsEvent: mainEvents.listen,
   }

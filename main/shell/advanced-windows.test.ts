@@ -5,7 +5,7 @@ import { answerRequest } from '../core/requests.ts'
 import { mainWindowClosed, registerMainWindow, resolveWindowId } from '../core/window-registry.ts'
 import { validateAdvancedViewerSession } from './check-advanced-session.ts'
 import {
-  advancedWindowBounds, advancedWindowClosed, advancedWindowReady, closeAdvancedWindow, registerAdvancedWindowRequests,
+  advancedWindowBounds, advancedWindowClosed, advancedWindowMayClose, advancedWindowReady, closeAdvancedWindow, noteAdvancedWork, registerAdvancedWindowRequests,
 } from './advanced-windows.ts'
 
 type FakeWindow = DesktopWindow & { readonly heard: string[]; readonly options?: WindowOptions; isClosed: boolean; focused: number }
@@ -91,6 +91,21 @@ it('lets a replaced window go without disturbing the new one', async () => {
   opened[1]!.close()
   finishClosing()
   expect(parent.heard).toEqual(['viewer:advancedWindowClosed'])
+})
+
+it('asks in a window that holds work before it closes, and tells its main window, which would close it too', async () => {
+  await ask('viewer:openMprWindow', session())
+  const [mpr] = opened as [FakeWindow]
+  expect(advancedWindowMayClose(mpr)).toBe(true)
+  noteAdvancedWork(mpr.id, { lengths: 2 })
+  expect([advancedWindowMayClose(mpr), mpr.heard.at(-1), parent.heard]).toEqual([false, 'viewer:closeAsked', ['viewer:advancedWindowWork']])
+  // The page of the main window has been reloaded.
+  advancedWindowReady(parent)
+  expect(parent.heard).toHaveLength(2)
+  await ask('viewer:openVolume3dWindow', session())
+  expect([advancedWindowMayClose(mpr), parent.heard.length]).toEqual([true, 3])
+  noteAdvancedWork(mpr.id, { lengths: 3 })
+  expect(parent.heard).toHaveLength(3)
 })
 
 it('opens a new window while the last one is still closing', async () => {

@@ -55,7 +55,7 @@ it('asks in any window that holds unsaved work, for as long as the user stays, a
   await hold(true)
   await answerRequest(first, first.id, 'viewer:openMprWindow', [{ seriesInstanceUID: '1.2', modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }] }])
   const mpr = windows.at(-1)!
-  expect([windowMayClose(first), windowMayClose(last)]).toEqual([false, true])
+  expect([windowMayClose(first), windowMayClose(last), windowMayClose(mpr)]).toEqual([false, true, true])
   vi.advanceTimersByTime(60 * 60_000)
   expect([first.closings, mpr.closings]).toEqual([0, 0])
   closeAllButUnsaved()

@@ -137,10 +137,10 @@ export function windowMayClose(window: DesktopWindow): boolean {
   if (isLast) markSession({ phase: 'close_clicked' })
   if (isQuitting || (!isLast && !main.holdsWork)) return true
   // The page may have been reloaded since it was asked, so it is asked again.
-  if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId })
+  if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId, isLast })
 
   const requestId = ++lastRatingRequest
-  if (!main.window.send('app:closeRatingRequest', { requestId })) return true
+  if (!main.window.send('app:closeRatingRequest', { requestId, isLast })) return true
   // With unsaved work there is no time limit: the user may take as long as he likes to decide.
   const timer = main.holdsWork ? undefined : setTimeout(() => {
     console.warn('[close-rating] renderer did not answer in time; closing window')

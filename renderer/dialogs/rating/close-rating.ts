@@ -29,13 +29,14 @@ export function followCloseRequests(): () => void {
   const stopWatching = scanSession.subscribe(({ firstImageShown }) => {
     hasViewedStudy ||= firstImageShown
   })
-  const stopListening = vexa.onCloseRatingRequest((requestId) => {
+  const stopListening = vexa.onCloseRatingRequest((requestId, isLast) => {
     // Whoever closes the window again while he is asked for a rating does not want to give one.
     if (requestId === closeRating.getState().requestId) return void answerCloseRating({ kind: 'later' })
     if (requestId <= lastRequest) return
     lastRequest = requestId
     const answer = () => {
-      if (!isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy, Date.now())) return void letClose(requestId, FLUSH_UNASKED_MS)
+      const isEligible = isLast && isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy, Date.now())
+      if (!isEligible) return void letClose(requestId, FLUSH_UNASKED_MS)
       persistCloseRatingShown(Date.now())
       closeRating.setState({ requestId })
     }

@@ -2,7 +2,7 @@ export const leave = {
   title: 'You would lose your work',
   message: 'If you leave now, this is lost:',
   besideLesions: 'This cannot be saved and is lost either way:',
-  keepDrawings: 'Drawings are not stored. To keep them, stay and save a picture that shows them.',
+  keepDrawings: 'Drawings are not stored. To keep them, first save a picture that shows them.',
   dontAskAgain: "Don't ask again about drawings",
   stay: 'Stay',
   leave: 'Leave anyway',

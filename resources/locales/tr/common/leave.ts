@@ -2,7 +2,7 @@ export const leave = {
   title: 'Yaptıklarınız kaybolacak',
   message: 'Şimdi ayrılırsanız şunlar kaybolur:',
   besideLesions: 'Şunlar kaydedilemez ve her durumda kaybolur:',
-  keepDrawings: 'Çizimler saklanmaz. Kaybolmamaları için burada kalıp göründükleri bir resim kaydedin.',
+  keepDrawings: 'Çizimler saklanmaz. Kaybolmamaları için önce çizimlerin göründüğü bir resim kaydedin.',
   dontAskAgain: 'Çizimler için bir daha sorma',
   stay: 'Burada kal',
   leave: 'Yine de ayrıl',
