@@ -31,7 +31,11 @@ export const askForExport = (): void => exports.setState({ isAsking: true })
 
 let running: AbortController | undefined
 
-export const cancelExport = (): void => running?.abort()
+export function cancelExport(): void {
+  running?.abort()
+  // It takes a moment to end, and nobody need be asked about it meanwhile.
+  holdWork({ exports: 0 })
+}
 
 const countIssue = (reason: DiagnosticReasonCode) => reportUsage({ type: 'openIssues', reasonCounts: { [reason]: 1 } })
 

@@ -5,6 +5,7 @@ import { Button, IconButton, radio, radioGroup, tooltip } from '../../ui/index.t
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, removeLesion, type Lesion } from '../../lesions/index.ts'
+import { WhyLeft } from '../leaving/why-left.tsx'
 import { useMeasured, useMeasuredCell } from '../measured/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { namesIn } from '../saving/build-record.ts'
@@ -12,7 +13,6 @@ import { saveLesions } from '../saving/save-lesions.ts'
 import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import styles from './panel.module.css'
-import { WhyLeft } from '../leaving/why-left.tsx'
 
 /** Lists the lesions of the cell. The user chooses the one to work on. */
 export function LesionList() {

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import { reportUsage } from '../../analytics/index.ts'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../../lesions/index.ts'
-import { spacingIn } from '../measured/measured-cell.ts'
-import { useMeasuredCell, useMeasuredSeries } from '../measured/use-measured-cell.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
 import { isLeaveDirty } from '../leaving/unsaved-in.ts'
+import { spacingIn } from '../measured/measured-cell.ts'
+import { useMeasuredCell, useMeasuredSeries } from '../measured/use-measured-cell.ts'
 import { noteMeasuringBegun } from '../saving/save-lesions.ts'
 
 type MeasuringPanel = {
