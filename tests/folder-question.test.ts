@@ -113,6 +113,8 @@ it('lets the user go through his folders, or write the path', async () => {
   await eventually('the reason', () => find('alert', ''))
   await page.keyboard.press('Control+A')
   await page.keyboard.type(path.join(home, 'studies'))
+  // A press beside the field leaves the keys there.
+  await click('heading', '')
   await page.keyboard.press('Enter')
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies') })
 })
