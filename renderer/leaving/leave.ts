@@ -23,8 +23,11 @@ export const leaveCells = (cells: readonly Cell[], proceed: () => void): void =>
 /** Call before the window for MPR, 3-D or curved MPR closes for another one. */
 export const replaceAdvancedWindow = (proceed: () => void): void => askToLeave({ left: 'advancedWindow' }, proceed)
 
-export const leaveStudy = (proceed: () => void, stay?: () => void): void => askToLeave({ left: 'study', lesions: findLesions?.('study') }, proceed, stay)
+const all = (left: 'study' | 'window') => ({ left, lesions: findLesions?.(left) })
 
-export const losesWithStudy = (): boolean => holdsAny(toAskAbout({ left: 'study', lesions: findLesions?.('study') }))
+export const losesWithStudy = (): boolean => holdsAny(toAskAbout(all('study')))
 
-export const leaveWindow = (proceed: () => void, stay?: () => void): void => askToLeave({ left: 'window', lesions: findLesions?.('window') }, proceed, stay)
+/** Call before another source opens or the open one closes. The window for MPR, 3-D or curved MPR closes with it. */
+export const leaveStudy = (proceed: () => void, stay?: () => void): void => askToLeave(all('study'), proceed, stay)
+
+export const leaveWindow = (proceed: () => void, stay?: () => void): void => askToLeave(all('window'), proceed, stay)

@@ -18,7 +18,8 @@ type Circumstances = {
 export function workToAskAbout(left: Left, { held, lesions, asksAboutDrawings }: Circumstances): HeldWork {
   const { here, inAdvancedWindow, isGivenUp } = held
   if (isGivenUp) return {}
-  const ending = { lesions: {}, advancedWindow: inAdvancedWindow, study: allWork(here, inAdvancedWindow), window: allWork(here, inAdvancedWindow) }[left]
+  const isAll = left === 'study' || left === 'window'
+  const ending = isAll ? allWork(here, inAdvancedWindow) : left === 'advancedWindow' ? inAdvancedWindow : {}
   const asked = Object.entries(ending).filter(([kind]) => asksAboutDrawings || !isDrawing(kind as WorkKind))
   return allWork({ ...Object.fromEntries(asked), lesions })
 }
