@@ -26,7 +26,9 @@ async function start(): Promise<Page> {
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-leaving-'))
-  await writeDicomFiles(path.join(folder, 'study'), makeSeries({ slices: 32 }, { Rows: 64, Columns: 64, PixelSpacing: [1, 1] }))
+  await writeDicomFiles(path.join(folder, 'study'), makeSeries({ slices: 64 }, { Rows: 64, Columns: 64, PixelSpacing: [1, 1] }))
+  const page = await start()
+  await page.getByRole('button', { name: 'I understand, continue' }).click()
 })
 afterAll(async () => {
   await program?.close()
@@ -63,9 +65,42 @@ async function closeWindow(page: Page): Promise<void> {
   await page.close({ runBeforeUnload: true })
 }
 
+const button = (page: Page, name: string) => page.getByRole('toolbar').getByRole('button', { name }).first()
+
+/** Leaves the window with its own button, and answers what the user is told that he loses. */
+async function leave(window: Page, exit: string): Promise<string> {
+  await button(window, exit).click()
+  const lost = await question(window).getByRole('listitem').innerText()
+  await question(window).getByRole('button', { name: 'Leave anyway' }).click()
+  await eventually('the window to close', () => window.isClosed())
+  return lost
+}
+
+it('counts a freehand cut and a line along a vessel as work', async () => {
+  const volume = await openWindow(button(program.page, 'Open 3D'))
+  await volume.getByRole('button', { name: 'Open light' }).click()
+  await button(volume, 'Scalpel (freehand cut)').click()
+  const { x, y, width, height } = (await volume.locator('#volume3d-view').boundingBox())!
+  await volume.mouse.move(x + 0.4 * width, y + 0.4 * height)
+  await volume.mouse.down()
+  for (const [across, down] of [[0.6, 0.4], [0.6, 0.6], [0.4, 0.6]] as const) await volume.mouse.move(x + across * width, y + down * height, { steps: 4 })
+  await volume.mouse.up()
+  expect(await leave(volume, 'Exit 3D')).toBe('1 freehand cut')
+
+  const curved = await openWindow(button(program.page, 'Open curved'))
+  await curved.getByRole('button', { name: 'Got it' }).last().click()
+  const reference = curved.locator('[data-plane="coronal"] canvas').first()
+  await reference.waitFor()
+  await curved.getByText('Building volume').waitFor({ state: 'detached' })
+  for (const points of [1, 2]) {
+    await reference.click({ position: { x: 150, y: 100 + 100 * points } })
+    await eventually('the point', async () => (await curved.locator('[data-point]').count()) === points)
+  }
+  expect(await leave(curved, 'Exit')).toBe('1 centerline')
+})
+
 it('asks before drawings go, in whichever window they are, until the user does not want to be asked any more', async () => {
-  const page = await start()
-  await page.getByRole('button', { name: 'I understand, continue' }).click()
+  const { page } = program
   const home = page.getByRole('button', { name: 'Home' })
   const view = await drawInCell(page)
   await home.click()
@@ -78,7 +113,7 @@ it('asks before drawings go, in whichever window they are, until the user does n
   await closeWindow(page)
   await question(page).getByRole('button', { name: 'Stay' }).click()
 
-  const mpr = await openWindow(page.getByRole('toolbar').getByRole('button', { name: 'Open MPR' }))
+  const mpr = await openWindow(button(page, 'Open MPR'))
   await mpr.getByRole('button', { name: /^Length \(/ }).click()
   const plane = mpr.locator('[data-plane="axial"] [data-view]')
   await draw(plane)
