@@ -1,7 +1,7 @@
 import { createInstance, type TFunction } from 'i18next'
 import { expect, test } from 'vitest'
 import { localeResources } from '#resources/locales/index.ts'
-import { buildViewportOverlayLines, type OverlayContext } from './overlay-lines.ts'
+import { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './overlay-lines.ts'
 
 const i18n = createInstance()
 await i18n.init({ lng: 'en', resources: localeResources, interpolation: { escapeValue: false } })
@@ -46,3 +46,11 @@ test('uncalibrated ultrasound says so', () => {
   const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
   expect(lines({}, changes).bottomRight).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])
 })
+
+test.each([
+  ['20240305', '05/03/2024'],
+  ['1999.03.10', '10/03/1999'],
+  [' 2024-03-05 ', '2024-03-05'],
+  ['1999.0310', '1999.0310'],
+  [' ', undefined],
+])('the date "%s" reads %s', (stored, shown) => expect(formatDicomDate(stored)).toBe(shown))
