@@ -203,6 +203,16 @@ describe('an index that grows', () => {
     expect(builder.apply([])).toEqual(buildDicomIndex([...headers, ...other]))
   })
 
+  test('keeps what a DICOMDIR lists in its place when the headers tell more, and puts new rows among it', () => {
+    const named = [{ studyInstanceUID: 'a', seriesInstanceUID: 'a1' }, { studyInstanceUID: 'b', seriesInstanceUID: 'b1', studyDescription: 'Head' }]
+    const listed = [...named, { studyInstanceUID: 'b', seriesInstanceUID: 'b2' }].map((fields, at) => record({ studyDate: '20240105', seriesNumber: at, ...fields }))
+    const builder = createIndexBuilder()
+    const uids = (records: readonly InstanceRecord[]) => seriesOf(builder.apply(records)).map((row) => row.seriesInstanceUID)
+    expect(uids(listed.map((each) => ({ ...each, isUnread: true as const })))).toEqual(['a1', 'b1', 'b2'])
+    expect(uids([{ ...listed[0]!, studyDescription: 'Neck' }, { ...listed[1]!, seriesNumber: 9 }, listed[2]!])).toEqual(['a1', 'b1', 'b2'])
+    expect(uids([record({ studyDate: '20240105', studyInstanceUID: 'b', seriesInstanceUID: 'new', seriesNumber: 0 })])).toEqual(['a1', 'new', 'b1', 'b2'])
+  })
+
   test('lets a long series lag behind while more is to come, but not for good', () => {
     const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
     const builder = createIndexBuilder()
