@@ -46,6 +46,7 @@ process.on('uncaughtException', (error) => console.error('[host]', redactLogText
 
 const userData = await prepareUserDataFolder().catch(failForData)
 const openPath = openPathFrom(process.argv.slice(2))
+if (!openPath && process.argv.length > 2) console.warn('Nothing was opened: no file or folder has this name. One that begins with a dash is written with "./" before it.')
 // The system does not release a disc or stick as long as a program works in one of its folders.
 process.chdir(userData)
 prepareTemporaryFolder()
