@@ -213,6 +213,18 @@ describe('an index that grows', () => {
     expect(uids([record({ studyDate: '20240105', studyInstanceUID: 'b', seriesInstanceUID: 'new', seriesNumber: 0 })])).toEqual(['a1', 'new', 'b1', 'b2'])
   })
 
+  test('keeps the series of a patient together whom the DICOMDIR spells differently, unless the ID differs too', () => {
+    const files = ['a', 'b'].map((seriesInstanceUID) => record({ seriesInstanceUID, patientName: 'Muller' }))
+    const after = (changes: Partial<InstanceRecord>) => {
+      const builder = createIndexBuilder()
+      builder.apply(files.map((each) => ({ ...each, isUnread: true as const })))
+      const { patients } = builder.apply([{ ...files[0]!, ...changes }])
+      return patients.map((patient) => [patient.patientName, patient.studies[0]!.series.length])
+    }
+    expect(after({ patientName: 'Müller' })).toEqual([['Müller', 2]])
+    expect(after({ patientName: 'Müller', patientId: 'Q' })).toEqual([['Muller', 1], ['Müller', 1]])
+  })
+
   test('lets a long series lag behind while more is to come, but not for good', () => {
     const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
     const builder = createIndexBuilder()

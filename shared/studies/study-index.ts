@@ -93,6 +93,8 @@ type Study = {
 type Patient = {
   readonly key: string
   readonly studies: Map<string, Study>
+  /** A header that spells the name differently from the DICOMDIR. */
+  header?: InstanceRecord
   row?: IndexPatient
 }
 
@@ -101,6 +103,7 @@ export function buildDicomIndex(instances: Iterable<InstanceRecord>): DicomIndex
 }
 
 export function createIndexBuilder(): IndexBuilder {
+  /** By their keys. A patient has several where a DICOMDIR and the headers spell the name differently. */
   const patients = new Map<string, Patient>()
   const groupByPath = new Map<string, Group>()
   /**
@@ -145,12 +148,25 @@ export function createIndexBuilder(): IndexBuilder {
     })
   }
 
+  /**
+   * Call before the header of a file takes the place of what a DICOMDIR told of it. Where both name the same ID, they mean one
+   * patient. Otherwise the series would leave for another patient one by one, each when its header is read.
+   */
+  function notePatient({ patient }: Study, listed: InstanceRecord | undefined, header: InstanceRecord): void {
+    const isSame = listed?.isUnread && !header.isUnread && listed.patientId && listed.patientId === header.patientId
+    const key = patientKeyOf(header)
+    if (!isSame || patients.has(key)) return
+    patients.set(key, patient)
+    patient.header ??= header
+  }
+
   function* applyInSteps(records: Iterable<InstanceRecord>, isMoreToCome = false): Steps<DicomIndex> {
     let taken = 0
     for (const instance of records) {
       if (++taken % RECORDS_PER_STEP === 0) yield
-      const group = groupFor(instance)
       const before = groupByPath.get(instance.filePath)
+      if (before) notePatient(before.study, before.records.get(instance.filePath), instance)
+      const group = groupFor(instance)
       if (before && before !== group) {
         before.records.delete(instance.filePath)
         changed.add(before)
@@ -336,7 +352,7 @@ function patientRow(patient: Patient): IndexPatient | undefined {
   const studies = rowsOf(inPlace(listed, ({ row }) => row!, compareStudies))
   if (studies.length === 0) return undefined
   const first = [...patient.studies.values()].map(firstRecord).find(Boolean)
-  const { patientName, patientId } = first ?? {}
+  const { patientName, patientId } = patient.header ?? first ?? {}
   return { patientKey: patient.key, patientName, patientId, studies }
 }
 
