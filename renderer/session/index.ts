@@ -14,7 +14,7 @@ export {
   clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from './open/library-entries.ts'
 export { followOpenStudy, reopenStudy } from './open/kept-study.ts'
-export { librarySections } from './open/library-sections.ts'
+export { inShownPlaces, librarySections } from './open/library-sections.ts'
 export { openFromLibrary } from './open/open-from-library.ts'
 export { pickCd, pickDicomFile, pickFolder, pickZip } from './open/pick-source.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'

@@ -6,7 +6,7 @@ import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import { Button, Dialog, IconButton, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
 import styles from './history-panel.module.css'
 import {
-  clearRecent, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
+  clearRecent, inShownPlaces, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from '../../session/index.ts'
 import { PanelHeader } from '../panels/panel-header.tsx'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
@@ -21,9 +21,14 @@ type HistoryPanelProps = {
 export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
   const { t } = useTranslation()
   const now = useStore(libraryEntries)
-  const [listed, setListed] = useState(now)
+  const [{ known, listed }, setListed] = useState({ known: now, listed: now })
+  const [isPointedAt, setPointedAt] = useState(false)
   // A source that has been opened moves to the top of the list. Until the list has gone, each entry stays where the user saw it.
-  if (!isLeaving && listed !== now) setListed(now)
+  // So it does while the pointer is over the list, since the user may be about to press it.
+  if (!isLeaving && (known !== now || (listed !== now && !isPointedAt))) {
+    const isHeld = isPointedAt && listed.entries && now.entries
+    setListed({ known: now, listed: isHeld ? { ...now, entries: inShownPlaces(listed.entries!, now.entries!) } : now })
+  }
   const { entries, areNewer, favouriteLimitReached } = listed
   const whole = useRef<HTMLDivElement>(null)
   useFocusHeir(whole, isLeaving)
@@ -39,7 +44,10 @@ export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (
-    <div ref={whole} className={styles.whole} data-leaving={isLeaving || undefined}>
+    <div
+      ref={whole} className={styles.whole} data-leaving={isLeaving || undefined}
+      onPointerEnter={() => setPointedAt(true)} onPointerLeave={() => setPointedAt(false)}
+    >
       {favouriteLimitReached && (
         <div className={styles.limit}>
           <Notice tone="warning">{t('library.favouriteLimit')}</Notice>
