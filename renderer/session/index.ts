@@ -11,10 +11,10 @@ export { relationsOf } from './linked/series-relations.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared } from './open/change-source.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {
-  clearRecent, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
+  clearRecent, heldEntries, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from './open/library-entries.ts'
 export { followOpenStudy, reopenStudy } from './open/kept-study.ts'
-export { inShownPlaces, librarySections } from './open/library-sections.ts'
+export { librarySections } from './open/library-sections.ts'
 export { openFromLibrary } from './open/open-from-library.ts'
 export { pickCd, pickDicomFile, pickFolder, pickZip } from './open/pick-source.ts'
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'

@@ -16,6 +16,16 @@ type LibraryState = {
 
 export const libraryEntries = createStore<LibraryState>(() => ({ entries: null, areNewer: false, favouriteLimitReached: false }))
 
+/**
+ * The state as it is now, with each entry as old as it was when it was shown. One that another window has opened since counts as the
+ * oldest, because it would push the others down.
+ */
+export function heldEntries(shown: LibraryState, now: LibraryState): LibraryState {
+  if (!shown.entries || !now.entries) return now
+  const openedAt = new Map(shown.entries.map((entry) => [entry.id, entry.openedAt]))
+  return { ...now, entries: now.entries.map((entry) => ({ ...entry, openedAt: openedAt.get(entry.id) ?? new Date(0).toISOString() })) }
+}
+
 let lastFetch = 0
 let limitTimer: ReturnType<typeof setTimeout> | undefined
 

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
-import { inShownPlaces, librarySections } from './library-sections.ts'
+import { heldEntries } from './library-entries.ts'
+import { librarySections } from './library-sections.ts'
 
 const entries = (count: number, isFavourite: boolean) =>
   Array.from({ length: count }, (_, day): ListedLibraryEntry => {
@@ -16,9 +17,9 @@ it('lists the newest first, and favourites that are too many among the recent on
   expect(librarySections(entries(17, true)).recent.map(({ id }) => id)).toEqual(['true 1', 'true 0'])
 })
 
-it('leaves what is shown in its place, however it was opened since', () => {
+it('leaves what is shown in its place, however it was opened since, and adds new entries behind it', () => {
   const [first, second, third] = entries(3, false) as [ListedLibraryEntry, ListedLibraryEntry, ListedLibraryEntry]
-  const now = [third, { ...first, openedAt: '2025-01-01T00:00:00.000Z', available: false }, second]
-  const { recent } = librarySections(inShownPlaces([first, second], now))
-  expect(recent.map(({ id, available }) => [id, available])).toEqual([[second.id, true], [first.id, false]])
+  const state = (...listed: ListedLibraryEntry[]) => ({ entries: listed, areNewer: false, favouriteLimitReached: false })
+  const now = heldEntries(state(first, second), state(third, { ...first, openedAt: '2025-01-01T00:00:00.000Z', available: false }, second))
+  expect(librarySections(now.entries!).recent.map(({ id, available }) => [id, available])).toEqual([[second.id, true], [first.id, false], [third.id, true]])
 })

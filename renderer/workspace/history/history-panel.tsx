@@ -6,9 +6,10 @@ import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import { Button, Dialog, IconButton, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
 import styles from './history-panel.module.css'
 import {
-  clearRecent, inShownPlaces, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
+  clearRecent, heldEntries, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from '../../session/index.ts'
 import { PanelHeader } from '../panels/panel-header.tsx'
+import { useHeldOrder } from '../panels/use-held-order.ts'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
 type HistoryPanelProps = {
@@ -21,14 +22,8 @@ type HistoryPanelProps = {
 export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
   const { t } = useTranslation()
   const now = useStore(libraryEntries)
-  const [{ known, listed }, setListed] = useState({ known: now, listed: now })
-  const [isPointedAt, setPointedAt] = useState(false)
   // A source that has been opened moves to the top of the list. Until the list has gone, each entry stays where the user saw it.
-  // So it does while the pointer is over the list, since the user may be about to press it.
-  if (!isLeaving && (known !== now || (listed !== now && !isPointedAt))) {
-    const isHeld = isPointedAt && listed.entries && now.entries
-    setListed({ known: now, listed: isHeld ? { ...now, entries: inShownPlaces(listed.entries!, now.entries!) } : now })
-  }
+  const { shown: listed, onPointer } = useHeldOrder(now, isLeaving ? (shown) => shown : heldEntries, isLeaving)
   const { entries, areNewer, favouriteLimitReached } = listed
   const whole = useRef<HTMLDivElement>(null)
   useFocusHeir(whole, isLeaving)
@@ -44,10 +39,7 @@ export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (
-    <div
-      ref={whole} className={styles.whole} data-leaving={isLeaving || undefined}
-      onPointerEnter={() => setPointedAt(true)} onPointerLeave={() => setPointedAt(false)}
-    >
+    <div ref={whole} className={styles.whole} data-leaving={isLeaving || undefined} {...onPointer}>
       {favouriteLimitReached && (
         <div className={styles.limit}>
           <Notice tone="warning">{t('library.favouriteLimit')}</Notice>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { layOut, rowsOf, topAfterChange, topShowingKeyImages } from './list-layout.ts'
+import { layOut, rowsOf, topAfterChange, topHolding, topShowingKeyImages } from './list-layout.ts'
 
 /** A list of patients with one study each. The series of patient a are a1, a2 and so on. */
 const listOf = (patients: Readonly<Record<string, number>>, keyImages = 0) =>
@@ -43,6 +43,15 @@ it.each([
   ['one that has gone changes nothing', many, many, 300, 'gone', 300],
 ])('%s', (_, before, after, top, shown, expected) => {
   expect(topAfterChange(listOf(before), listOf(after), { top, height: 500 }, shown)).toBe(expected)
+})
+
+it.each([
+  ['patients above it come', many, withOneAbove, 0, 88 + 100, addedHeight],
+  ['patients above it go, even from the top of the list', withOneAbove, many, 0, addedHeight + 100, -addedHeight],
+  ['what is below it changes', withOneAbove, { a: 3, b: 1 }, 20, 100, 20],
+  ['it is gone, and what followed takes its place', { a: 3, b: 2 }, { b: 2 }, 0, 100, 0],
+])('a row stays under the pointer when %s', (_, before, after, top, at, expected) => {
+  expect(topHolding(listOf(before), listOf(after), { top, height: 500 }, at)).toBe(expected)
 })
 
 const keyImagesStart = 88 + 30 * 62

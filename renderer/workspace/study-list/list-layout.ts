@@ -106,6 +106,21 @@ export function topAfterChange(before: ListLayout, after: ListLayout, view: List
   return shown ? topShowing(shown, { ...view, top }) : top
 }
 
+/**
+ * Where the view must begin after a change of the list so that what lies at the height `at` stays on screen where it is. The
+ * answer may lie before the beginning of the list or leave a gap behind its end.
+ */
+export function topHolding(before: ListLayout, after: ListLayout, view: ListView, at: number): number {
+  const startOf = new Map(Array.from(rowsOf(after), ({ key, start }) => [key, start]))
+  let moved = 0
+  // A series may have been split into its phases meanwhile. These begin where it was if the row before it stays in place.
+  for (const { key, start } of rowsOf(before)) {
+    if (start > at) break
+    moved = (startOf.get(key) ?? start + moved) - start
+  }
+  return view.top + moved
+}
+
 /** Where the view must begin so that the study's key images are visible, as many as there is room for. */
 export function topShowingKeyImages({ patients }: ListLayout, studyKey: string, view: ListView): number {
   const study = patients.flatMap(({ studies }) => studies).find(({ key }) => key === studyKey)

@@ -4,6 +4,8 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { DicomIndex } from '#shared/studies/study-index.ts'
 import { activeSeriesUID, useGrid, useKeyImages } from '../../session/index.ts'
+import { useHeldOrder } from '../panels/use-held-order.ts'
+import { heldIndex } from './held-index.ts'
 import { layOut, type StudyBlock } from './list-layout.ts'
 import { createListScroller } from './list-scroller.ts'
 import { PatientItem } from './study-list-items.tsx'
@@ -15,10 +17,11 @@ import { useListKeys } from './use-list-keys.ts'
 const NEAR_PX = 250
 
 /** All patients with their studies and series. Only the rows in view are rendered, under the headings that they belong to. */
-export function StudyList({ index }: { readonly index: DicomIndex }) {
+export function StudyList({ index: found }: { readonly index: DicomIndex }) {
   const { t } = useTranslation()
   const list = useRef<HTMLDivElement>(null)
   const selectedUID = useGrid(activeSeriesUID)
+  const { shown: index, onPointer } = useHeldOrder(found, heldIndex)
 
   const keyImagesOf = useKeyImages()
   const [openKeyImages, setOpenKeyImages] = useState<ReadonlySet<string>>(new Set())
@@ -47,7 +50,7 @@ export function StudyList({ index }: { readonly index: DicomIndex }) {
   }
 
   return (
-    <div ref={list} className={styles.list}>
+    <div ref={list} className={styles.list} {...onPointer}>
       <div role="tree" aria-label={t('studyBrowser.title')} style={{ height: layout.height }} onKeyDown={onKeyDown} onFocus={onFocus}>
         {layout.patients.map((patient, patientIndex) => rows.isMounted(patient) && (
           <Placed key={patient.key} at={patient}>

@@ -1,0 +1,20 @@
+import { useState } from 'react'
+
+/** The things as they are now, in the order in which they are shown. New ones follow behind them. */
+export function inShownOrder<Thing>(shown: readonly Thing[], now: readonly Thing[], keyOf: (thing: Thing) => string): readonly Thing[] {
+  const places = new Map(shown.map((thing, place) => [keyOf(thing), place]))
+  const placeOf = (thing: Thing) => places.get(keyOf(thing)) ?? shown.length
+  return now.toSorted((left, right) => placeOf(left) - placeOf(right))
+}
+
+/**
+ * A list that holds still while the pointer is over it, since the user may be about to press what he sees there. `hold` puts its
+ * new state into the order that is shown. Once the pointer has left, the list gets its proper order.
+ */
+export function useHeldOrder<List>(now: List, hold: (shown: List, now: List) => List, isHeldAnyway = false) {
+  const [isPointedAt, setPointedAt] = useState(false)
+  const [{ known, shown }, setList] = useState({ known: now, shown: now })
+  const isHeld = isHeldAnyway || isPointedAt
+  if (known !== now || (shown !== now && !isHeld)) setList({ known: now, shown: isHeld ? hold(shown, now) : now })
+  return { shown, onPointer: { onPointerEnter: () => setPointedAt(true), onPointerLeave: () => setPointedAt(false) } }
+}
