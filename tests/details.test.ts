@@ -62,6 +62,10 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   expect(await panel().getByText('Manual calibration').count()).toBe(0)
   await page.getByText('#2 Film').click()
   await says('No pixel spacing in this series — bar is hidden.')
+  await page.getByRole('button', { name: 'Measure', exact: true }).click()
+  await page.getByRole('button', { name: 'Length' }).click()
+  const warning = page.getByText('Measurement may be unreliable')
+  await warning.waitFor()
   await panel().getByRole('button', { name: 'Calibrate…' }).click()
   await says('Draw calibration line…')
   const { x, y, width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
@@ -72,6 +76,7 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   await page.getByLabel('Real length (mm)').fill('12,5')
   await page.keyboard.press('Enter')
   await says('Calibrated — length measurements show mm (†).')
+  await warning.waitFor({ state: 'detached' })
   await panel().getByRole('button', { name: 'Reset calibration' }).click()
   await eventually('the way to calibrate anew', () => panel().getByRole('button', { name: 'Calibrate…' }).isVisible())
 })

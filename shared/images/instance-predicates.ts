@@ -48,13 +48,25 @@ export function isLikelyImageInstance(instance: Pick<InstanceRecord, 'modality'>
   return instance.modality !== undefined && IMAGE_MODALITIES.has(instance.modality.toUpperCase())
 }
 
-/** How many frames the viewer shows for the record: at least 1, at most the frame limit. */
-export function getInstanceFrameCount({ frames, numberOfFrames }: Pick<InstanceRecord, 'frames' | 'numberOfFrames'>): number {
-  return frames?.length ?? capFrameCount(numberOfFrames)
-}
+type DeclaredFrames = Pick<InstanceRecord, 'numberOfFrames' | 'framesHeld'>
+
+/** How many frames of the file the viewer shows: at least 1, at most the frame limit. */
+export const framesInFile = ({ numberOfFrames, framesHeld = Infinity }: DeclaredFrames): number =>
+  Math.max(1, Math.min(capFrameCount(numberOfFrames), framesHeld))
+
+/** How many frames the files declare and do not hold. They are not among the images of the series. */
+export const countMissingFrames = remember((records: readonly DeclaredFrames[]): number => {
+  let count = 0
+  for (const record of records) if (record.framesHeld !== undefined) count += capFrameCount(record.numberOfFrames) - framesInFile(record)
+  return count
+})
+
+/** How many frames the viewer shows for the record. */
+export const getInstanceFrameCount = (record: DeclaredFrames & Pick<InstanceRecord, 'frames'>): number =>
+  record.frames?.length ?? framesInFile(record)
 
 /** Whether the file holds other images too, so that its UID does not identify a single one. */
-export const sharesFile = ({ numberOfFrames }: Pick<InstanceRecord, 'numberOfFrames'>): boolean => capFrameCount(numberOfFrames) > 1
+export const sharesFile = (record: DeclaredFrames): boolean => framesInFile(record) > 1
 
 /** Whether the instance is an image that can be put on screen. */
 export function isDisplayableInstance(instance: InstanceRecord): boolean {

@@ -34,6 +34,8 @@ export type InstanceRecord = {
   readonly instanceNumber?: number
   /** As declared in the file. `getInstanceFrameCount` answers how many the record stands for. */
   readonly numberOfFrames?: number
+  /** How many frames the file has room for. Only present where it declares more. */
+  readonly framesHeld?: number
   /**
    * The frames for which the record stands, in the order in which they are shown. Absent where they have no places of their
    * own: then it stands for all of them.

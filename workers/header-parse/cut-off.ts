@@ -1,9 +1,25 @@
-/** Files that were copied in part. */
-import { PIXEL_DATA, uint32At, type DicomDataSet } from '#shared/dicom/dicom-data-set.ts'
+/** Files that hold less than they claim, because they were copied in part or because their header is wrong. */
+import {
+  DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, PIXEL_DATA, uint32At, UNDEFINED_LENGTH, type DicomDataSet,
+} from '#shared/dicom/dicom-data-set.ts'
+import { getString, getUint16 } from '#shared/dicom/dicom-values.ts'
+import { framesInFile } from '#shared/images/instance-predicates.ts'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
-const UNDEFINED_LENGTH = 0xffffffff
 /** An item's tag, as a number of four bytes. */
 const ITEM = 0xe000fffe
+const ITEM_HEAD_BYTES = 8
+/** No codestream is shorter than this. */
+const LEAST_FRAME_BYTES = ITEM_HEAD_BYTES + 12
+
+/** Where the compressed fragments end whose beginnings are among the bytes read, and how many these are. */
+function readFragments(bytes: Uint8Array, offset: number): { readonly count: number; readonly end: number } {
+  let end = offset
+  // The first item is no fragment but a table.
+  let count = -1
+  for (; end + ITEM_HEAD_BYTES <= bytes.length && uint32At(bytes, end, false) === ITEM; count++) end += ITEM_HEAD_BYTES + uint32At(bytes, end + 4, false)
+  return { count: Math.max(0, count), end }
+}
 
 /**
  * Whether the file ends before its pixels do, as far as the bytes read tell: of many compressed frames they hold only the
@@ -12,9 +28,7 @@ const ITEM = 0xe000fffe
 export function isCutOff({ bytes, elements }: DicomDataSet, fileBytes: number): boolean {
   const pixels = elements.get(PIXEL_DATA)
   if (!pixels) return false
-  let end = pixels.offset
-  if (pixels.length !== UNDEFINED_LENGTH) end += pixels.length
-  else while (end + 8 <= bytes.length && uint32At(bytes, end, false) === ITEM) end += 8 + uint32At(bytes, end + 4, false)
+  const end = pixels.length === UNDEFINED_LENGTH ? readFragments(bytes, pixels.offset).end : pixels.offset + pixels.length
   // Some writers leave out the byte that makes the length even.
   return end > fileBytes + 1
 }
@@ -25,4 +39,28 @@ export function endsWithinValue({ bytes, elements }: DicomDataSet): boolean {
   if (elements.has(PIXEL_DATA)) return false
   for (const { offset, length } of elements.values()) if (offset + length > bytes.length) return true
   return false
+}
+
+const PIXEL_ELEMENTS = [[PIXEL_DATA, undefined], [FLOAT_PIXEL_DATA, 32], [DOUBLE_PIXEL_DATA, 64]] as const
+
+/** The most frames for which the pixels have room. Those of a file that is still being copied count too. */
+function roomForFrames(dataSet: DicomDataSet, fileBytes: number): number {
+  const [tag, bits = getUint16(dataSet, 0x00280100) ?? 16] = PIXEL_ELEMENTS.find(([each]) => dataSet.elements.has(each)) ?? []
+  const pixels = dataSet.elements.get(tag ?? 0)
+  if (!pixels) return Infinity
+  if (pixels.length === UNDEFINED_LENGTH) {
+    const { count, end } = readFragments(dataSet.bytes, pixels.offset)
+    return count + Math.max(0, Math.floor((fileBytes - end) / LEAST_FRAME_BYTES))
+  }
+  const [samples = 1, rows = 0, columns = 0] = [0x00280002, 0x00280010, 0x00280011].map((each) => getUint16(dataSet, each))
+  const isHalved = getString(dataSet, 0x00280004)?.endsWith('_422')
+  return Math.floor((pixels.length * 8) / (rows * columns * (isHalved ? 2 : samples) * bits))
+}
+
+/** The record without frames that the header claims and the pixels cannot hold. Nobody should wait for thousands of them. */
+export function withoutMissingFrames(instance: InstanceRecord, dataSet: DicomDataSet, fileBytes: number): InstanceRecord {
+  const declared = framesInFile(instance)
+  const framesHeld = declared > 1 ? Math.max(1, roomForFrames(dataSet, fileBytes)) : declared
+  if (!(framesHeld < declared)) return instance
+  return { ...instance, framesHeld, ...(instance.frames && { frames: instance.frames.slice(0, framesHeld) }) }
 }

@@ -120,6 +120,20 @@ test.each<[string, Uint8Array, true | undefined]>([
   expect([instance?.hasPixelData, instance?.isDamaged]).toEqual([true, isDamaged])
 })
 
+const pixels = (frames: number) => ({ Rows: 4, Columns: 4, PixelData: new Uint8Array(frames * 32) })
+test.each<[string, Attributes, Encoding, Partial<InstanceRecord>]>([
+  ['all its frames', { NumberOfFrames: 3, ...pixels(3) }, {}, { numberOfFrames: 3 }],
+  ['one of thousands', { NumberOfFrames: 10_000, ...pixels(1) }, {}, { numberOfFrames: 10_000, framesHeld: 1 }],
+  ['less than a frame', { NumberOfFrames: 2, ...pixels(0.5) }, {}, { numberOfFrames: 2, framesHeld: 1 }],
+  ['one of thousands, compressed', { NumberOfFrames: 10_000 }, jpeg, { numberOfFrames: 10_000, framesHeld: 1 }],
+  ['frames in fragments that were not read', { NumberOfFrames: 9 }, { ...jpeg, frames: Array.from({ length: 9 }, () => [new Uint8Array(9000)]) }, { numberOfFrames: 9 }],
+  ['frames of single bits', { NumberOfFrames: 4, BitsAllocated: 1, Rows: 3, Columns: 3, PixelData: new Uint8Array(6) }, {}, { numberOfFrames: 4 }],
+  ['frames of halved colour', { NumberOfFrames: 2, SamplesPerPixel: 3, PhotometricInterpretation: 'YBR_FULL_422', BitsAllocated: 8, ...pixels(2) }, {}, { numberOfFrames: 2 }],
+])('a header may claim more frames than there are: %s', async (_, attributes, encoding, expected) => {
+  const { numberOfFrames, framesHeld } = (await parseMade(attributes, encoding))!
+  expect({ numberOfFrames, ...(framesHeld && { framesHeld }) }).toEqual(expected)
+})
+
 test('descriptions of frames that lie nowhere are not read through', async () => {
   const frames = Array.from({ length: 2000 }, (_, index) => ({ InstanceNumber: index }))
   expect(await parseMade({ Modality: 'OPT', NumberOfFrames: 2000, '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })

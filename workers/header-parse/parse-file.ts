@@ -9,7 +9,7 @@ import { isLikelyImageInstance, isNonImageKind } from '#shared/images/instance-p
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { MAX_DICOM_FILE_BYTES } from '#shared/settings/limits.ts'
 import type { RefusalReason } from '#shared/studies/scan-records.ts'
-import { endsWithinValue, isCutOff } from './cut-off.ts'
+import { endsWithinValue, isCutOff, withoutMissingFrames } from './cut-off.ts'
 import { openFile, openFileSync } from './open-file.ts'
 
 /** 'directory' stands for a DICOMDIR, whatever its file name. It is no image, so the user need not hear of it. */
@@ -53,14 +53,15 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   if (file.cutAt !== undefined && !isEnough && bytes.length < limit) {
     return Math.min(limit, Math.max(file.cutAt + FIRST_READ_BYTES / 2, bytes.length * 2))
   }
-  const instance = buildInstanceFromDataSet(filePath, file)
-  if (!instance) {
+  const declared = buildInstanceFromDataSet(filePath, file)
+  if (!declared) {
     const isDicom = hasDicomMarker(bytes) || getString(file, SOP_CLASS)?.startsWith(DICOM_CLASSES)
     if (!isDicom) return { refusal: 'notDicom' }
     // A DICOMDIR that lists no files may lack the element that was checked above.
     if (getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
     return { refusal: file.elements.size === 0 || endsWithinValue(file) ? 'unparsable' : 'unidentified' }
   }
+  const instance = withoutMissingFrames(declared, file, file.bytes === bytes ? fileBytes : Infinity)
   const isCut = bytes.length < fileBytes && !file.elements.has(PIXEL_DATA)
   const hasUnseenPixels = isCut && !isNonImageKind(instance.kind) && (hasFrames || isLikelyImageInstance(instance))
   if (hasUnseenPixels) return { instance: { ...instance, hasPixelData: true } }

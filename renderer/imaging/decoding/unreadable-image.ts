@@ -6,9 +6,12 @@ export class UnreadableImageError extends Error {
    * can be drawn. 'late': no decoder has answered in time. 'forbidden': the browser may not run the decoder.
    */
   readonly reason: 'noPixels' | 'damaged' | 'unsupported' | 'tooLarge' | 'late' | 'forbidden'
+  /** Set if the frame lies behind the end of the pixels, which hold only so many. */
+  readonly framesHeld?: number
 
-  constructor(reason: UnreadableImageError['reason'], cause: unknown) {
+  constructor(reason: UnreadableImageError['reason'], cause: unknown, framesHeld?: number) {
     super(cause instanceof Error ? cause.message : String(cause), { cause })
     this.reason = reason
+    if (framesHeld !== undefined) this.framesHeld = framesHeld
   }
 }

@@ -4,9 +4,10 @@
  */
 import { cache } from '@cornerstonejs/core'
 import { Enums, metaData as toolkitMetadata, utilities } from '@cornerstonejs/metadata'
+import { framesInFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isSameObject, listedObject } from '#shared/images/listed-object.ts'
-import { capFrameCount, parseDicomLimitCode } from '#shared/settings/limits.ts'
+import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { studyKeyOf } from '#shared/studies/study-key.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
@@ -68,7 +69,7 @@ function fileOf(instance: InstanceRecord): DicomFile {
     filesById.set(id, file)
   }
   file.instance = instance
-  const frameCount = capFrameCount(instance.numberOfFrames)
+  const frameCount = framesInFile(instance)
   if (frameCount !== file.frameIds.length) file.frameIds = frameIdsOf(file.id, frameCount)
   return file
 }

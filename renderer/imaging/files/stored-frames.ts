@@ -53,7 +53,8 @@ function nativeFrame({ file, offset, length = 0, reversed }: StoredPixels, layou
   const firstBit = (frame * bits) % 8
   const from = Math.floor((frame * bits) / 8)
   const to = Math.ceil(((frame + 1) * bits) / 8)
-  if (to > length || offset + to > file.length) throw new UnreadableImageError('damaged', `${length} bytes of pixels, not ${to}`)
+  const there = Math.min(length, file.length - offset)
+  if (to > there) throw new UnreadableImageError('damaged', `${there} bytes of pixels, not ${to}`, Math.floor((there * 8) / bits))
   // Bytes in reverse order can only be put right in whole groups, so a frame that begins or ends within a group takes
   // all of it along.
   const before = from % reversed
@@ -68,7 +69,8 @@ export function frameReader(pixels: StoredPixels, frameCount: number): FrameRead
   if (pixels.length !== undefined) return (layout, frame) => nativeFrame(pixels, layout, frame)
   const frames = fragmentsOfFrames(pixels, frameCount)
   return (_, frame) => {
-    const fragments = frames[frame] ?? []
+    const fragments = frames[frame]
+    if (!fragments) throw new UnreadableImageError('damaged', `${frames.length} compressed frames`, frames.length)
     if (fragments.length === 0 || fragments.at(-1)!.end > pixels.file.length) {
       throw new UnreadableImageError('damaged', `The compressed frame ${frame + 1} is not whole`)
     }

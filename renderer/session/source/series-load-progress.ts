@@ -1,6 +1,7 @@
 /** Counts how many files of each series have been read. The host reads them in advance, and the cells when they show them. */
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { countMissingFrames } from '#shared/images/instance-predicates.ts'
 import { remember } from '#shared/remember.ts'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
 import { progressUidFor, seriesLoadProgressFor, type SeriesLoadProgress } from '#shared/studies/series-queries.ts'
@@ -31,7 +32,8 @@ const countDamaged = remember((instances: IndexSeries['instances']): number => i
  */
 export function countUnreadableFiles({ bySeries, byHost }: SeriesLoadState, series: IndexSeries): number {
   const unread = byHost.get(progressUidFor(series))?.failed ?? 0
-  return seriesLoadProgressFor(series, bySeries)?.failed ?? Math.max(unread, countDamaged(series.instances))
+  const failed = seriesLoadProgressFor(series, bySeries)?.failed ?? Math.max(unread, countDamaged(series.instances))
+  return failed + countMissingFrames(series.instances)
 }
 
 export const useUnreadableFiles = (series: IndexSeries): number =>

@@ -13,7 +13,7 @@ import { fillStack, loadedFiles } from './fill-stack.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { loadErrorKey, messageOf } from './load-error.ts'
 import { readFrame, type FrameOutcome } from './read-frame.ts'
-import type { LoadEvent, LoadStep, SeriesLoad } from './series-load.ts'
+import { countLost, type LoadEvent, type LoadStep, type SeriesLoad } from './series-load.ts'
 import { spokesmenOf } from './spokesmen.ts'
 import { idsOf, type StackFrame } from './stack-frames.ts'
 
@@ -56,7 +56,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     const onDecode = () => isFirst && setFirstImageStage(viewportId, 'decode')
     const outcome = await readFrame(frame, { isWanted, isPatient, onDecode })
     if (!outcome || !isWanted()) return undefined
-    if (!outcome.ok && outcome.lost === 'frame') noteIssue('slice_decode_failed', { seriesUID })
+    if (!outcome.ok && (outcome.lost === 'frame' || typeof outcome.lost === 'number')) noteIssue('slice_decode_failed', { seriesUID })
     void tell({ type: 'read', number, frame, outcome })
     return outcome
   }
@@ -116,6 +116,10 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
       const decodeError = DECODE_ERRORS[error instanceof UnreadableImageError ? error.reason : '']
       reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, seriesKind, decodeError })
     }
+    // The host may have read all files, so that the series would count as loaded. That none of its images can be shown is known only here.
+    const failed = countLost(load())
+    const { total } = loadedFiles(load())
+    if (failed > 0 && failed === load().frames.length) cell.onProgress({ loaded: total, total, failed })
     cell.onProgress(null)
     reportIssues()
   }

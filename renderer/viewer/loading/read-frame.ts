@@ -1,15 +1,16 @@
 import { isOpticalReadAborted } from '#shared/errors/read-aborted.ts'
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { imageIdsForInstance, loadImage } from '../../imaging/index.ts'
+import { imageIdsForInstance, loadImage, UnreadableImageError } from '../../imaging/index.ts'
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
 
 /**
- * If the frame was not read, `lost` says how much cannot be shown. With 'frame' it is only this frame, with 'file' the whole file.
- * With 'refused' the file could not be read, but it may be possible later.
+ * If the frame was not read, `lost` says how much cannot be shown. With 'frame' it is only this frame, with 'file' the whole file,
+ * and with a number all frames but the first ones, of which there are so many. With 'refused' the file could not be read, but it
+ * may be possible later.
  */
-export type FrameOutcome = { readonly ok: true } | { readonly ok: false; readonly lost: 'frame' | 'file' | 'refused'; readonly error: unknown }
+export type FrameOutcome = { readonly ok: true } | { readonly ok: false; readonly lost: 'frame' | 'file' | 'refused' | number; readonly error: unknown }
 
 const READ_ATTEMPTS = 3
 const READ_RETRY_MS = 500
@@ -48,7 +49,8 @@ export async function readFrame(
       const wait = isOpticalReadAborted(error) ? 0 : retryAfter(error, instance, ++refusals, isPatient ? READ_ATTEMPTS : 1)
       if (wait === undefined) {
         const isRefused = loadErrorKey(error) === 'failedLoad' || isSourceChanged(error)
-        return { ok: false, lost: isRefused ? 'refused' : isRead ? 'frame' : 'file', error }
+        const framesHeld = error instanceof UnreadableImageError ? error.framesHeld : undefined
+        return { ok: false, lost: isRefused ? 'refused' : (framesHeld ?? (isRead ? 'frame' : 'file')), error }
       }
       await pause(wait)
     }

@@ -54,6 +54,12 @@ it('goes from the slice asked for to the rest of the series', () => {
   expect(cell.state().phase).toBe('ready')
 })
 
+it('gives up all frames that a file claims and does not hold at once', () => {
+  const cell = startReady('a a&frame=2 a&frame=3 a&frame=4 b')
+  cell.read('a&frame=4', { ok: false, lost: 2, error: 'damaged' })
+  expect([...cell.state().broken]).toEqual(['a&frame=3', 'a&frame=4'])
+})
+
 it('begins with the first image that can be shown, however many before it cannot', () => {
   const cell = startCell()
   cell.begin('a1 a2 b c d e')

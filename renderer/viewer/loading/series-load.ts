@@ -3,7 +3,7 @@
  * take. It does nothing itself, so that all cases can be tested.
  */
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
-import { slicesToTry, type ImageId } from '../../imaging/index.ts'
+import { frameIndexOf, slicesToTry, type ImageId } from '../../imaging/index.ts'
 import type { FrameOutcome } from './read-frame.ts'
 import type { StackFrame } from './stack-frames.ts'
 
@@ -109,6 +109,9 @@ const CHANGED_FILES_TRIED = 3
 
 const isLost = ({ broken, refused }: SeriesLoad, { imageId }: StackFrame) => broken.has(imageId) || refused.has(imageId)
 
+/** How many images of the series cannot be shown, as far as they have been tried. */
+export const countLost = (load: SeriesLoad): number => load.frames.filter((frame) => isLost(load, frame)).length
+
 const indexOf = ({ frames }: SeriesLoad, wanted: ImageId | undefined): number => frames.findIndex(({ imageId }) => imageId === wanted)
 
 /** The frame with this index or, if it cannot be shown, the nearest one that can. */
@@ -132,7 +135,10 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
   if (outcome.ok) return { load, steps: isFirst ? [{ do: 'open', frame }] : [] }
   const { filePath } = frame.instance
   const isElsewhere = isFirst && isSourceChanged(outcome.error) && load.refused.size >= CHANGED_FILES_TRIED
-  const lost = outcome.lost === 'frame' ? [frame] : isElsewhere ? load.frames : load.frames.filter(({ instance }) => instance.filePath === filePath)
+  const ofFile = () => load.frames.filter(({ instance }) => instance.filePath === filePath)
+  // A header may claim thousands of frames that are not there. They are given up together, not one after the other.
+  const behind = (count: number) => ofFile().filter(({ imageId }) => frameIndexOf(imageId) >= count)
+  const lost = outcome.lost === 'frame' ? [frame] : isElsewhere ? load.frames : typeof outcome.lost === 'number' ? behind(outcome.lost) : ofFile()
   const kind = isFirst && outcome.lost === 'refused' ? 'refused' : 'broken'
   const without = { ...load, [kind]: new Set([...load[kind], ...lost.map(({ imageId }) => imageId)]) }
   return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: [] }
