@@ -48,7 +48,7 @@ it.each([
 
 it('follows the window’s language', async () => {
   await i18n.changeLanguage('tr')
-  expect([formatMm(0.488), i18n.t('studyBrowser.imagesCount', { count: 1141 })]).toEqual(['0,5', '1.141 dosya'])
+  expect([formatMm(0.488), i18n.t('studyBrowser.imagesCount', { count: 1141 })]).toEqual(['0,5', '1.141 görüntü dosyası'])
   await i18n.changeLanguage('en')
   expect(formatMm(0.488)).toBe('0.5')
 })

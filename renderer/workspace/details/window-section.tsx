@@ -8,7 +8,13 @@ import type { Live, LiveImage } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'
 import { Section } from './section.tsx'
 
-type WindowSectionProps = { readonly slot: number; readonly image: Live<LiveImage>; readonly hasWindow: boolean }
+type WindowSectionProps = {
+  readonly slot: number
+  readonly image: Live<LiveImage>
+  readonly hasWindow: boolean
+  /** Whether the cell shows something that never has a window. Otherwise the last numbers stay until the next image is there. */
+  readonly isBlank: boolean
+}
 
 /** The numbers in the fields as long as there is no window. */
 const USUAL: VoiWindow = { wl: 40, ww: 400 }
@@ -26,7 +32,7 @@ function applyWindow(slot: number, change: Partial<VoiWindow>): void {
 }
 
 /** Shows the window as numbers and lets the user type others. */
-export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
+export function WindowSection({ slot, image, hasWindow, isBlank }: WindowSectionProps) {
   const { t } = useTranslation('viewer')
   const voi = useStore(image, (shown) => shown.voi)
   const [last, setLast] = useState(voi ?? USUAL)
@@ -37,7 +43,7 @@ export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
       <div className={styles.fields}>
         <NumericField
           label={t('details.wlExact')}
-          value={wl}
+          value={isBlank ? undefined : wl}
           of={last}
           refusal={t('details.wlInvalid')}
           disabled={!hasWindow}
@@ -45,7 +51,7 @@ export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
         />
         <NumericField
           label={t('details.wwExact')}
-          value={ww}
+          value={isBlank ? undefined : ww}
           of={last}
           isPositive
           refusal={t('details.wwInvalid')}
@@ -60,7 +66,7 @@ export function WindowSection({ slot, image, hasWindow }: WindowSectionProps) {
 
 type NumericFieldProps = {
   readonly label: string
-  readonly value: number
+  readonly value: number | undefined
   /** Whatever the user has typed is discarded once this is another object. */
   readonly of: object
   readonly isPositive?: boolean
@@ -90,7 +96,8 @@ function NumericField({ label, value, of, isPositive = false, refusal, disabled,
         {label}
         <input
           inputMode="decimal"
-          value={text ?? formatNumber(value)}
+          value={text ?? (value === undefined ? '' : formatNumber(value))}
+          placeholder="—"
           disabled={disabled}
           aria-invalid={isRefused}
           aria-describedby={isRefused ? errorId : undefined}

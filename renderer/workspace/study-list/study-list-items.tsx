@@ -95,7 +95,7 @@ export const SeriesItem = memo(function SeriesItem({ series, studyKey, thumbnail
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
         {!kind && <FrameCount series={series} />}
         {isVolumeMeasureModality(series) && <SavedVolumes studyKey={studyKey} seriesInstanceUID={seriesInstanceUID} />}
-        {kind && instances.length > 1 && ` · ${t('studyBrowser.imagesCount', { count: instances.length })}`}
+        {kind && instances.length > 1 && ` · ${t('studyBrowser.filesCount', { count: instances.length })}`}
       </small>
       {!kind && !reason && <LoadProgress series={series} />}
     </button>
