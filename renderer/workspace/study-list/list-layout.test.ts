@@ -28,6 +28,14 @@ it('puts headings above their series and patients apart', () => {
   expect(list.height).toBe(386)
 })
 
+it('keeps room for the heading of key images that are still to be read', () => {
+  const file = { patientName: 'a', studyInstanceUID: 'a', seriesInstanceUID: 'a' }
+  const index = buildDicomIndex([{ ...file, filePath: '1', hasPixelData: true }, { ...file, filePath: '2', sopInstanceUID: '2', kind: 'keyObject', hasPixelData: false }])
+  const one = { key: '1', label: '' }
+  const [before, after] = [[], [one]].map((images) => layOut(index, () => ({ images, isOpen: false })).height)
+  expect(before).toBe(after)
+})
+
 const many = { b: 30 }
 const withOneAbove = { a: 3, b: 30 }
 const addedHeight = 3 * 62 + 88 + 12

@@ -45,7 +45,8 @@ export function layOut({ patients }: DicomIndex, keyImagesOf: (study: IndexStudy
       const key = `${patient.patientKey} ${study.studyInstanceUID}`
       height += HEADING_HEIGHT + study.series.length * SERIES_HEIGHT
       const keyImages = keyImageRows(key, height, keyImagesOf(study))
-      height += keyImages.length * KEY_IMAGE_HEIGHT
+      // The files that name the key images are read late. Their heading then finds its room, and pushes no study down.
+      height += Math.max(keyImages.length, Math.min(1, study.keyObjects.length)) * KEY_IMAGE_HEIGHT
       return { start, height: height - start, key, study, keyImages }
     })
     height += GAP_BELOW_PATIENT
