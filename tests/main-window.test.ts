@@ -133,7 +133,7 @@ it('opens all that is dropped together: files of several folders, and a folder b
   await page.getByRole('treeitem', { name: 'Late' }).waitFor()
   await page.getByText('Images: 5').waitFor()
   await page.getByRole('treeitem', { name: 'Coronal' }).click()
-  await cell(1).getByText('Coronal').waitFor()
+  await cell(1).getByText('Coronal').first().waitFor()
   await cell(1).getByText('Slice 1').waitFor()
 })
 
