@@ -31,14 +31,15 @@ const greyBelow = (selector: string) =>
   }, selector)
 
 beforeAll(async () => {
-  root = await mkdtemp(path.join(tmpdir(), 'orvelle-list-'))
+  root = await mkdtemp(path.join(tmpdir(), '-orvelle-list-'))
   folder = path.join(root, 'exam')
   const files = Object.entries(SERIES).map(([name, attributes], index) => {
     const series = { SeriesNumber: index + 1, SeriesDescription: name, Rows: 64, Columns: 64 }
     return [name, makeDicom({ ...series, ...attributes }, { pixel: () => 40 })]
   })
   await writeFiles(folder, Object.fromEntries(files))
-  program = await startProgram({ path: folder })
+  // The program starts in the folder for temporary files, so that this name begins with a dash, like an option.
+  program = await startProgram({ path: path.relative(tmpdir(), folder) })
   page = program.page
   await row('Rescaled').waitFor()
 })
