@@ -23,6 +23,7 @@ beforeAll(async () => {
   await writeDicomFiles(path.join(folder, 'CT'), makeSeries({ slices: 5 }, { ...shape, SeriesDescription: 'Chest' }))
   await writeFiles(folder, {
     film: makeDicom({ ...shape, Modality: 'OT', SeriesNumber: 2, SeriesDescription: 'Film', PixelSpacing: undefined }),
+    broken: makeDicom({ ...shape, SeriesNumber: 3, SeriesDescription: 'Broken' }, { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(3000)]] }),
   })
   program = await startProgram({ path: folder })
   page = program.page
@@ -56,6 +57,16 @@ it('sets the window in exact numbers and keeps it where they are none', async ()
   }
   expect([await field('WL').inputValue(), await field('WW').inputValue()]).toEqual(['-600', '1500'])
   await page.getByText('WL: -600 · WW: 1500').waitFor()
+})
+
+it('shows no window for a series without an image, and marks it in the list although all its files were read', async () => {
+  const row = page.getByRole('treeitem', { name: '#3 Broken' })
+  await row.getByRole('img', { name: 'All slices loaded' }).waitFor()
+  await row.click()
+  await row.getByRole('img', { name: '1 slice could not be read' }).waitFor()
+  expect([await field('WL').inputValue(), await field('WW').isDisabled()]).toEqual(['', true])
+  await page.getByText('#1 Chest').click()
+  await expect.poll(() => field('WW').inputValue()).toBe('400')
 })
 
 it('calibrates a series whose pixels have no size, and no other', async () => {
