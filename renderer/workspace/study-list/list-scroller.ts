@@ -93,7 +93,7 @@ export function createListScroller(): ListScroller {
       const observer = new ResizeObserver(() => take(layout, shownKey))
       observer.observe(element)
       element.addEventListener('scroll', noteScrolled, options)
-      element.addEventListener('pointermove', notePointer, options)
+      for (const type of ['pointerenter', 'pointermove'] as const) element.addEventListener(type, notePointer, options)
       element.addEventListener('pointerleave', letGo, options)
       return () => {
         observer.disconnect()
