@@ -1,6 +1,7 @@
 import { CircleCheck, Layers, Ruler, Star, TriangleAlert } from 'lucide-react'
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
@@ -13,7 +14,7 @@ import {
 import { isVolumeMeasureModality, useSavedVolumeCount } from '../../volume-measure/index.ts'
 import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
-import type { ThumbnailTarget } from './series-thumbnails.ts'
+import { thumbnails, type ThumbnailTarget } from './series-thumbnails.ts'
 import styles from './study-list.module.css'
 
 /**
@@ -151,9 +152,12 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const progress = useSeriesLoadProgress(series)
   const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
+  const isWithoutPicture = useStore(thumbnails, (made) => made.get(progressUidFor(series))?.picture === null)
   // Nobody has asked for this series yet, and it will be read later.
   if (!progress || progress.loaded === 0) return null
   if (isFullyLoaded(progress) && !isReading) {
+    // All files were read, but the image that was tried for the picture cannot be shown. The cell will tell how many cannot.
+    if (isWithoutPicture && unreadable === 0) return null
     const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
     const Icon = unreadable > 0 ? TriangleAlert : CircleCheck
     return <Icon role="img" aria-label={label} className={unreadable > 0 ? styles.unreadable : styles.loaded} {...tooltip(label)} />
