@@ -59,7 +59,8 @@ function roomForFrames(dataSet: DicomDataSet, fileBytes: number): number {
 
 /** The record without frames that the header claims and the pixels cannot hold. Nobody should wait for thousands of them. */
 export function withoutMissingFrames(instance: InstanceRecord, dataSet: DicomDataSet, fileBytes: number): InstanceRecord {
-  const declared = framesInFile(instance)
+  // The frames of a film that is one compressed stream cannot be told apart.
+  const declared = instance.kind === 'video' ? 1 : framesInFile(instance)
   const framesHeld = declared > 1 ? Math.max(1, roomForFrames(dataSet, fileBytes)) : declared
   if (!(framesHeld < declared)) return instance
   return { ...instance, framesHeld, ...(instance.frames && { frames: instance.frames.slice(0, framesHeld) }) }
