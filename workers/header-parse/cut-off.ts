@@ -8,9 +8,9 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 
 /** An item's tag, as a number of four bytes. */
 const ITEM = 0xe000fffe
+const FRAGMENTS_END = 0xe0ddfffe
+const ITEM_TAG_BYTES = 4
 const ITEM_HEAD_BYTES = 8
-/** No codestream is shorter than this. */
-const LEAST_FRAME_BYTES = ITEM_HEAD_BYTES + 12
 
 /** Where the compressed fragments end whose beginnings are among the bytes read, and how many these are. */
 function readFragments(bytes: Uint8Array, offset: number): { readonly count: number; readonly end: number } {
@@ -45,16 +45,21 @@ const PIXEL_ELEMENTS = [[PIXEL_DATA, undefined], [FLOAT_PIXEL_DATA, 32], [DOUBLE
 
 /** The most frames for which the pixels have room. Those of a file that is still being copied count too. */
 function roomForFrames(dataSet: DicomDataSet, fileBytes: number): number {
-  const [tag, bits = getUint16(dataSet, 0x00280100) ?? 16] = PIXEL_ELEMENTS.find(([each]) => dataSet.elements.has(each)) ?? []
-  const pixels = dataSet.elements.get(tag ?? 0)
+  const { bytes, elements } = dataSet
+  const [tag, bits = getUint16(dataSet, 0x00280100) ?? 16] = PIXEL_ELEMENTS.find(([each]) => elements.has(each)) ?? []
+  const pixels = elements.get(tag ?? 0)
   if (!pixels) return Infinity
-  if (pixels.length === UNDEFINED_LENGTH) {
-    const { count, end } = readFragments(dataSet.bytes, pixels.offset)
-    return count + Math.max(0, Math.floor((fileBytes - end) / LEAST_FRAME_BYTES))
+  const { offset, length } = pixels
+  // Compressed pixels have no length of their own, but some writers state how long all fragments are together.
+  if (length === UNDEFINED_LENGTH || offset + ITEM_TAG_BYTES > bytes.length || uint32At(bytes, offset, false) === ITEM) {
+    const { count, end } = readFragments(bytes, offset)
+    // Behind the bytes read, and in a file that is still being copied, there may be any number more.
+    const isEnd = end === offset + length || end + ITEM_HEAD_BYTES === fileBytes || uint32At(bytes, end, false) === FRAGMENTS_END
+    return isEnd ? count : Infinity
   }
   const [samples = 1, rows = 0, columns = 0] = [0x00280002, 0x00280010, 0x00280011].map((each) => getUint16(dataSet, each))
   const isHalved = getString(dataSet, 0x00280004)?.endsWith('_422')
-  return Math.floor((pixels.length * 8) / (rows * columns * (isHalved ? 2 : samples) * bits))
+  return Math.floor((length * 8) / (rows * columns * (isHalved ? 2 : samples) * bits))
 }
 
 /** The record without frames that the header claims and the pixels cannot hold. Nobody should wait for thousands of them. */

@@ -134,6 +134,14 @@ test.each<[string, Attributes, Encoding, Partial<InstanceRecord>]>([
   expect({ numberOfFrames, ...(framesHeld && { framesHeld }) }).toEqual(expected)
 })
 
+const threeFrames = makeDicom({ NumberOfFrames: 3 }, { ...jpeg, frames: Array.from({ length: 3 }, () => [new Uint8Array(100)]) })
+test.each<[string, Uint8Array]>([
+  ['have a length together', Buffer.from(threeFrames.toString('latin1').replace('OB\0\0\xff\xff\xff\xff', 'OB\0\0\x4c\x01\0\0'), 'latin1')],
+  ['are still being copied', threeFrames.subarray(0, -150)],
+])('no frame is given up whose fragments %s', async (_, content) => {
+  expect((await parse(content)).instance?.framesHeld).toBeUndefined()
+})
+
 test('descriptions of frames that lie nowhere are not read through', async () => {
   const frames = Array.from({ length: 2000 }, (_, index) => ({ InstanceNumber: index }))
   expect(await parseMade({ Modality: 'OPT', NumberOfFrames: 2000, '52009230:SQ': frames })).toMatchObject({ hasPixelData: true })

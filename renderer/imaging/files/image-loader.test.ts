@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { deflateRawSync } from 'node:zlib'
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { expect, it, vi } from 'vitest'
 import { fileMeta, makeDicom, type Attributes, type Encoding } from '../../../tests/dicom/make-dicom.ts'
@@ -164,6 +165,14 @@ it('finds compressed frames, of which some lie in pieces, by the table that tell
   const withTable = Buffer.from(file.replace('\xfe\xff\0\xe0\0\0\0\0', `\xfe\xff\0\xe0\x08\0\0\0${starts}`), 'latin1')
   const pixels = [await load(withTable, 0), await load(withTable, 1)].map((image) => [...image.getPixelData()])
   expect(pixels).toEqual([[1, 1, 1, 1], [7, 7, 7, 7]])
+})
+
+it.each<[name: string, transferSyntax: string, frames: Encoding['frames']]>([
+  ['RLE in pieces', '1.2.840.10008.1.2.5', [[RLE_FRAME.subarray(0, 40), RLE_FRAME.subarray(40)], [RLE_FRAME]]],
+  ['a format without a marker', '1.2.840.10008.1.2.8.1', [[deflateRawSync(wide(5, 5, 5, 5))], [deflateRawSync(wide(1, 1, 1, 1))]]],
+])('finds the second of two frames where the header claims five: %s', async (_, transferSyntax, frames) => {
+  const file = makeDicom(row(4, { NumberOfFrames: 5 }), { transferSyntax, frames })
+  expect([...(await load(file, 1)).getPixelData()]).toEqual([1, 1, 1, 1])
 })
 
 it.each<[name: string, file: Buffer]>([

@@ -24,12 +24,13 @@ function fragmentsOf({ file, offset }: StoredPixels): readonly Fragment[] {
   return fragments
 }
 
-/** The first bytes of a JPEG or JPEG-LS, of a JPEG 2000, and of a JP2 file. */
-const OPENINGS = [[0xff, 0xd8, 0xff], [0xff, 0x4f, 0xff], [0, 0, 0, 12, 0x6a, 0x50]]
+/** The first bytes of a JPEG or JPEG-LS, of a JPEG 2000, of a JP2 file, and of RLE, where the first one may be any. */
+const OPENINGS = [[0xff, 0xd8, 0xff], [0xff, 0x4f, 0xff], [0, 0, 0, 12, 0x6a, 0x50], [undefined, 0, 0, 0, 64, 0, 0, 0]]
 
 /**
- * Sorts the fragments by frame, since each frame may be cut into several. Where the table of their beginnings is
- * missing, a frame is found by the marker with which every codestream opens.
+ * Sorts the fragments by frame, since each frame may be cut into several. Where the table of their beginnings is missing or
+ * has another length, a frame is found by the bytes with which its codestream opens. In a format without such bytes, as JPEG XL,
+ * each fragment is a frame.
  */
 function fragmentsOfFrames(pixels: StoredPixels, frameCount: number): readonly (readonly Fragment[])[] {
   const [table, ...fragments] = fragmentsOf(pixels)
@@ -38,8 +39,9 @@ function fragmentsOfFrames(pixels: StoredPixels, frameCount: number): readonly (
   const { file } = pixels
   const isTold = table.end - table.start === frameCount * 4
   const starts = new Set(isTold ? Array.from({ length: frameCount }, (_, frame) => uint32At(file, table.start + frame * 4, false)) : [])
-  const opensFrame = ({ start }: Fragment) =>
-    isTold ? starts.has(start - HEAD - table.end) : OPENINGS.some((opening) => opening.every((byte, at) => file[start + at] === byte))
+  const isOpening = ({ start }: Fragment) => OPENINGS.some((opening) => opening.every((byte, at) => byte === undefined || file[start + at] === byte))
+  const hasOpenings = fragments.slice(0, 1).some(isOpening)
+  const opensFrame = (fragment: Fragment) => (isTold ? starts.has(fragment.start - HEAD - table.end) : !hasOpenings || isOpening(fragment))
   const frames: Fragment[][] = []
   for (const fragment of fragments) {
     if (frames.length === 0 || opensFrame(fragment)) frames.push([])
