@@ -213,16 +213,20 @@ describe('an index that grows', () => {
     expect(uids([record({ studyDate: '20240105', studyInstanceUID: 'b', seriesInstanceUID: 'new', seriesNumber: 0 })])).toEqual(['a1', 'new', 'b1', 'b2'])
   })
 
-  test('keeps the series of a patient together whom the DICOMDIR spells differently, unless the ID differs too', () => {
-    const files = ['a', 'b'].map((seriesInstanceUID) => record({ seriesInstanceUID, patientName: 'Muller' }))
-    const after = (changes: Partial<InstanceRecord>) => {
-      const builder = createIndexBuilder()
-      builder.apply(files.map((each) => ({ ...each, isUnread: true as const })))
-      const { patients } = builder.apply([{ ...files[0]!, ...changes }])
-      return patients.map((patient) => [patient.patientName, patient.studies[0]!.series.length])
-    }
-    expect(after({ patientName: 'Müller' })).toEqual([['Müller', 2]])
-    expect(after({ patientName: 'Müller', patientId: 'Q' })).toEqual([['Muller', 1], ['Müller', 1]])
+  test.each<[name: string, listed: string, header: Partial<InstanceRecord>, isSame: boolean]>([
+    ['who is written without signs', 'Muller^Ayse Isik', {}, true],
+    ['whose name has lost letters', 'M?ller^Ay?e I??k', {}, true],
+    ['unless the ID differs too', 'Muller^Ayse Isik', { patientId: 'Q' }, false],
+    ['unless it is somebody else with the same ID', 'Schmidt', {}, false],
+    ['unless it may be somebody else', '', {}, false],
+  ])('keeps the series of a patient of a DICOMDIR together %s', (_, patientName, header, isSame) => {
+    const files = ['a', 'b'].map((seriesInstanceUID) => record({ seriesInstanceUID, patientName }))
+    const builder = createIndexBuilder()
+    builder.apply(files.map((each) => ({ ...each, isUnread: true as const })))
+    const name = 'Müller^Ayşe Işık'
+    const { patients } = builder.apply([{ ...files[0]!, patientName: name, ...header }])
+    const series = patients.map((patient) => [patient.patientName, patient.studies[0]!.series.length])
+    expect(series.toSorted()).toEqual(isSame ? [[name, 2]] : [[name, 1], [patientName, 1]].toSorted())
   })
 
   test('lets a long series lag behind while more is to come, but not for good', () => {

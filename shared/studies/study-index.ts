@@ -1,4 +1,5 @@
 /** Sorts instance records into the tree of patients, studies and series that the study list shows and the viewers open. */
+import { canBeSameName } from '../dicom/person-name.ts'
 import { isStudyAttachmentKind } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import type { InstanceKind } from '../images/object-kinds.ts'
@@ -149,13 +150,14 @@ export function createIndexBuilder(): IndexBuilder {
   }
 
   /**
-   * Call before the header of a file takes the place of what a DICOMDIR told of it. Where both name the same ID, they mean one
-   * patient. Otherwise the series would leave for another patient one by one, each when its header is read.
+   * Call before the header of a file takes the place of what a DICOMDIR told of it. Where both have the same ID and spell one
+   * name, they mean one patient. Otherwise the series would leave for another patient one by one, each when its header is read.
+   * The ID alone does not tell: programs that write discs put people with one ID under the first one's name.
    */
   function notePatient({ patient }: Study, listed: InstanceRecord | undefined, header: InstanceRecord): void {
-    const isSame = listed?.isUnread && !header.isUnread && listed.patientId && listed.patientId === header.patientId
+    if (!listed?.isUnread || header.isUnread || !listed.patientId || listed.patientId !== header.patientId) return
     const key = patientKeyOf(header)
-    if (!isSame || patients.has(key)) return
+    if (patients.has(key) || !canBeSameName(listed.patientName, header.patientName)) return
     patients.set(key, patient)
     patient.header ??= header
   }
