@@ -10,3 +10,13 @@ test('a directory completes the header of the image that it means, and lends no 
   const other = { ...header, sopInstanceUID: '1.2' }
   expect(mergeInstance(listed, other)).toEqual(other)
 })
+
+test.each<[Partial<InstanceRecord>, Partial<InstanceRecord>]>([
+  [{}, { patientId: '1', patientName: 'Doe^Jane' }],
+  [{ patientName: 'DOE^JANE' }, { patientId: '1', patientName: 'DOE^JANE' }],
+  [{ patientName: 'Roe^Ann' }, { patientName: 'Roe^Ann' }],
+  [{ patientId: '2' }, { patientId: '2' }],
+])('a header that states %o of its patient gets from the directory what is his', (stated, expected) => {
+  const { patientId, patientName } = mergeInstance({ ...listed, patientId: '1' }, { ...header, ...stated })
+  expect({ patientId, patientName }).toEqual(expected)
+})

@@ -1,5 +1,16 @@
+import { canBeSameName } from '#shared/dicom/person-name.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { isSameObject } from '#shared/images/listed-object.ts'
+import { canBothHold, isSameObject } from '#shared/images/listed-object.ts'
+
+/** A disc may put people under one patient. Then the header states a name or an ID that is not his. */
+function canBeSamePatient({ patientId, patientName }: InstanceRecord, header: InstanceRecord): boolean {
+  return canBothHold(patientId, header.patientId) && (!patientName || !header.patientName || canBeSameName(patientName, header.patientName))
+}
+
+function withoutPatient(record: InstanceRecord): InstanceRecord {
+  const { patientId: _, patientName: __, ...others } = record
+  return others
+}
 
 /**
  * A record read from a file's header, laid over the one that the disc's directory gave. Where the directory means another
@@ -7,7 +18,8 @@ import { isSameObject } from '#shared/images/listed-object.ts'
  */
 export function mergeInstance(fromDirectory: InstanceRecord | undefined, fromHeader: InstanceRecord): InstanceRecord {
   if (!fromDirectory || !isSameObject(fromDirectory, fromHeader)) return fromHeader
-  const { kind: directoryKind, isUnread: _, isDamaged: __, ...known } = fromDirectory
+  const fitting = canBeSamePatient(fromDirectory, fromHeader) ? fromDirectory : withoutPatient(fromDirectory)
+  const { kind: directoryKind, isUnread: _, isDamaged: __, ...known } = fitting
   // A header that names its class tells images from other objects better than the directory does.
   const kind = fromHeader.kind ?? (fromHeader.sopClassUID ? undefined : directoryKind)
   return {
