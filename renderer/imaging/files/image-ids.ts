@@ -12,7 +12,7 @@ import { studyKeyOf } from '#shared/studies/study-key.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { numbersOf, type ImageHeader } from '../headers/header-values.ts'
-import { frameIndexOf, type ImageId } from '../headers/image-id.ts'
+import { fileIdOf, frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { withoutDeflation } from './deflated-file.ts'
 import { takeApart, type StoredPixels } from './file-parts.ts'
 import { noteIssue } from './issue-tallies.ts'
@@ -75,8 +75,6 @@ function fileOf(instance: InstanceRecord): DicomFile {
 }
 
 const NO_OVERLAYS: readonly StoredOverlay[] = []
-
-const fileIdOf = (imageId: ImageId): ImageId => imageId.split('&', 1)[0]!
 
 /** Names the series of one patient. All its phases share the name, and other patients' files may state the same UID. */
 export function seriesOfImage(imageId: ImageId): string | undefined {

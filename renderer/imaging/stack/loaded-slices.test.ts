@@ -1,5 +1,6 @@
-import { cache, type StackViewport } from '@cornerstonejs/core'
+import { cache, Enums, eventTarget, type StackViewport } from '@cornerstonejs/core'
 import { beforeEach, expect, it } from 'vitest'
+import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { slicesToTry, showSlicesOnceLoaded } from './loaded-slices.ts'
 
 it.each([
@@ -68,6 +69,19 @@ it('passes over an image that cannot be loaded', async () => {
   loads.get('c')!.reject(new Error('damaged'))
   await arrives('d')
   expect(stack.shown).toEqual(['d'])
+})
+
+it('tries none of the frames that a file claims and does not hold but the first', async () => {
+  stack.imageIds = ['a', 'a&frame=2', 'a&frame=3', 'a&frame=4', 'b']
+  const failed: string[] = []
+  const note = ({ detail }: { readonly detail: { readonly imageId: string } }) => failed.push(detail.imageId)
+  eventTarget.addEventListener(Enums.Events.IMAGE_LOAD_ERROR, note as never)
+  for (const imageId of stack.imageIds.slice(1, 4)) {
+    void cache.putImageLoadObject(imageId, { promise: Promise.reject(new UnreadableImageError('damaged', 'short', 1)) }).catch(() => {})
+  }
+  void stack.setImageIdIndex(1)
+  await arrives('b')
+  expect([stack.shown, failed]).toEqual([['b'], ['a&frame=2']])
 })
 
 it('finds the image where it stands by now, when the stack has changed meanwhile', async () => {

@@ -1,6 +1,7 @@
 import { Enums, eventTarget, triggerEvent, type StackViewport } from '@cornerstonejs/core'
 import { dropHalfDrawn } from '../annotations/annotation-events.ts'
-import type { ImageId } from '../headers/image-id.ts'
+import { UnreadableImageError } from '../decoding/unreadable-image.ts'
+import { fileIdOf, frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { loadImage } from '../files/image-loader.ts'
 import { frame, framingOf, orientationOf } from './camera.ts'
 
@@ -38,13 +39,17 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   let shownMove = 0
 
   async function firstLoadable(slices: readonly number[]): Promise<ImageId | undefined> {
+    /** How many frames a file has that claims more, which may be thousands. */
+    const framesHeld = new Map<ImageId, number>()
     for (const imageId of slices.map((slice) => stack.imageIds[slice]!)) {
+      if (frameIndexOf(imageId) >= (framesHeld.get(fileIdOf(imageId)) ?? Infinity)) continue
       try {
         await loadImage(imageId)
         return imageId
       } catch (error) {
         // Callers such as the wheel do not wait for an answer. Whoever fills the stack listens to this event.
         triggerEvent(eventTarget, Enums.Events.IMAGE_LOAD_ERROR, { imageId, error })
+        if (error instanceof UnreadableImageError && error.framesHeld !== undefined) framesHeld.set(fileIdOf(imageId), error.framesHeld)
       }
     }
     return undefined

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { clipsOf } from './clips.ts'
+import { clipsOf, slicesPlayedWith } from './clips.ts'
 
 let files = 0
 
@@ -18,4 +18,9 @@ it.each([
   const clips = clipsOf(frames)
   expect(clips.every(({ first, total }, index) => index >= first && index < first + total)).toBe(true)
   expect([...new Set(clips.map(({ first, total }) => `${first}+${total}`))]).toEqual(expected)
+})
+
+it('plays a film that was copied in part from its last image on anew, and not into the next film', () => {
+  const frames = [...file('US', 2), ...file('US', 4), ...file('US', 2)].map((frame, at) => ({ ...frame, imageId: String(at) }))
+  expect(slicesPlayedWith(4, { frames, broken: new Set(['4', '5']) })).toEqual([3, 4])
 })

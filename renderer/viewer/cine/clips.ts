@@ -3,6 +3,7 @@ import { sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { takesSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { remember } from '#shared/remember.ts'
+import type { SeriesLoad } from '../loading/series-load.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
 
 /** Images that follow each other in the stack and are played together. `first` counts from 0. */
@@ -30,3 +31,12 @@ export const clipsOf = remember((frames: readonly Pick<StackFrame, 'instance'>[]
   }
   return clips
 })
+
+/**
+ * The slices that are played together with this one, counted from 1. Images that cannot be shown are not among them: a film that was
+ * copied in part begins anew after its last image.
+ */
+export function slicesPlayedWith(slice: number, { frames, broken }: Pick<SeriesLoad, 'frames' | 'broken'>): readonly number[] {
+  const { first, total } = clipsOf(frames)[slice - 1] ?? { first: 0, total: 0 }
+  return Array.from({ length: total }, (_, at) => first + at + 1).filter((each) => !broken.has(frames[each - 1]!.imageId))
+}
