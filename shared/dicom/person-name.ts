@@ -6,10 +6,10 @@ export function formatPersonName(text: string | undefined): string | undefined {
 
 const collator = new Intl.Collator('en', { sensitivity: 'base' })
 
-/** Whether both can be the name of one person. Many discs write letters without the signs above them, or lose such letters. */
+/** Whether both can be the name of one person. Many discs write ü as u or ue, or lose such letters. */
 export function canBeSameName(one = '', other = ''): boolean {
   const [left, right] = [one, other].map((name) => name.split('=', 1)[0]!) as [string, string]
-  const [letters, otherLetters] = [left, right].map((name) => name.toUpperCase().replaceAll(/[^\p{L}\p{M}]+/gu, '')) as [string, string]
+  const [letters, otherLetters] = [left, right].map((name) => name.toUpperCase().replaceAll(/[^\p{L}\p{M}]+|(?<=[AOU])E/gu, '')) as [string, string]
   const [plain, otherPlain] = [left, right].map((name) => name.replaceAll(/[^a-z]+/gi, '').toUpperCase())
   return collator.compare(letters, otherLetters) === 0 || (plain !== '' && plain === otherPlain)
 }
