@@ -15,7 +15,7 @@ export {
   type LoadedPresentation,
 } from './state/presentations.ts'
 export {
-  followedBy, linkedViews, NOTHING_LINKED, withLink, type LinkName,
+  followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './layers/linked-views.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
 export { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from './state/place.ts'

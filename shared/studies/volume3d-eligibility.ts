@@ -8,7 +8,7 @@ import { SPACING_MARGIN_MM } from '../geometry/slices/slice-limits.ts'
 import { typicalSliceSpacingMm } from '../geometry/slices/slice-spacing.ts'
 
 type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
-export type Volume3dEligibility = SeriesEligibility | Refused
+type Volume3dEligibility = SeriesEligibility | Refused
 
 export const MR_3D_MIN_SLICES = 60
 export const MR_3D_MAX_SLICE_SPACING_MM = 2

@@ -9,7 +9,6 @@ import { assistCenterline, clearCenterline, curve, generateCpr, redoLine, undoLi
 import { DRAW_PLANES, setMode, viewSettings, zoomStrips, type CurvedMprMode } from '../state/view-settings.ts'
 import { ExportButton } from './export-button.tsx'
 import { HelpPopover } from './help-popover.tsx'
-import styles from './curved-mpr-toolbar.module.css'
 import { WindowGroup } from './window-group.tsx'
 
 function zoom(factor: number): void {
@@ -33,7 +32,6 @@ export function CurvedMprToolbar({ session, onExit }: VolumeViewProps) {
   return (
     <Toolbar label={t('curvedMpr.title')} exitLabel={t('curvedMpr.exit')} onExit={onExit}>
       <ToolGroup label={t('curvedMpr.title')}>
-        <span className={styles.badge}>{t('curvedMpr.anatomy.spine')}</span>
         <HelpPopover />
       </ToolGroup>
       <ToolGroup label={t('curvedMpr.drawCenterline')}>

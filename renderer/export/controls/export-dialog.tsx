@@ -67,10 +67,7 @@ export function ExportDialog({ seriesLabel, sliceCount, fpsOnScreen, layoutPrese
           {t('exportModal.sliceCount', { count: sliceCount })}
         </p>
         {layoutPreset !== '1x1' && (
-          <Notice>
-            {kind === 'layoutSnapshot' ? t('exportModal.warnLayoutSnapshot', { layout }) : t('exportModal.warnLayoutOnScreen', { layout })}
-            {isSeries && ` ${t('exportModal.warnSeriesSwitches1x1')}`}
-          </Notice>
+          <Notice>{t(kind === 'layoutSnapshot' ? 'exportModal.warnLayoutSnapshot' : 'exportModal.warnLayoutOnScreen', { layout })}</Notice>
         )}
         <SelectField
           label={t('exportModal.exportType')} choices={layoutSnapshotAvailable ? KINDS : KINDS_WITHOUT_LAYOUT}

@@ -29,10 +29,10 @@ let isLaunching = false
 /** Set if the earlier window closes during a launch. The cells must then stay paused, because the new window needs them so. */
 let hasClosedMeanwhile = false
 
-function refusalMessage(reason: string): LocalText {
+function refusalMessage(kind: AdvancedWindowKind, reason: string): LocalText {
   if (reason === 'curved_mpr_disabled') return (t) => t('viewer:curvedMpr.disabled')
-  if (reason === 'segmentation_disabled') return (t) => t('viewer:segmentation.disabled')
-  return (t) => t('viewer:mpr.errors.openFailed')
+  if (kind === 'segmentation') return (t) => t('viewer:segmentation.disabled')
+  return (t) => t(`viewer:mpr.errors.openFailed.${kind}`)
 }
 
 const pinFilesOf = (session: AdvancedViewerSession | null) =>
@@ -98,7 +98,7 @@ async function openFor(kind: AdvancedWindowKind, series: IndexSeries, more: Pick
     void completeSeries(kind, session)
   } else {
     if (hasClosedMeanwhile) advancedWindow.setState({ session: null })
-    showNotice(refusalMessage(reply.reason))
+    showNotice(refusalMessage(kind, reply.reason))
     if (kind !== 'segmentation') reportUsage({ type: 'volumeOpened', kind, result: 'fail' })
   }
   // The host forgets the files to keep when a window closes, and an earlier window that stayed needs its own files again.

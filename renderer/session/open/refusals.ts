@@ -17,7 +17,10 @@ export class Refusal {
   }
 }
 
-export const cdMessage = (code: CdOpenCode): LocalText => (t) => t(`cd.errors.${code}`)
+/** The host finds no discs on Linux, and another try would not help. */
+const opensDiscsAsFolders = () => navigator.platform.startsWith('Linux')
+
+export const cdMessage = (code: CdOpenCode): LocalText => (t) => t(code === 'NO_DISC' && opensDiscsAsFolders() ? 'cd.opensAsFolder' : `cd.errors.${code}`)
 export const libraryMessage = (reason: 'pathMissing' | 'cdMissing' | 'zipExtractFailed' | 'generic'): LocalText => (t) => t(`library.errors.${reason}`)
 
 export const SCAN_FAILED: Readonly<Record<SourceType, LocalText>> = {

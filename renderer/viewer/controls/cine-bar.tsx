@@ -93,7 +93,7 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
       <IconButton label={t('cine.fit')} disabled={disabled} icon={<Maximize />} onClick={() => fitImage(viewportId)} />
       <IconButton
         label={t('cine.pan')}
-        hint={panActive ? t('cine.panOn') : t('cine.panOff')}
+        hint={panActive ? t('cine.panOn') : undefined}
         pressed={panActive}
         disabled={disabled}
         icon={<Hand />}

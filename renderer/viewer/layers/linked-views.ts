@@ -38,9 +38,12 @@ export function withLink(views: LinkedViews, name: LinkName, isOn: boolean): Lin
   }
 }
 
+/** With reference lines the other cells stay, so that the user sees the line move across them. */
+export const isScrollResting = ({ linkedScroll, referenceLines, cursor }: Omit<LinkedViews, 'point'>): boolean => linkedScroll && referenceLines && !cursor
+
 /** When a cell has scrolled, the others go to the slice beside it, to the slice with the picked point, or stay. */
-export function followedBy({ linkedScroll, referenceLines, cursor, point }: LinkedViews, isActive: boolean): 'slice' | 'point' | undefined {
-  // With reference lines the other cells stay, so that the user sees the line move across them.
-  if (linkedScroll) return cursor || !referenceLines ? 'slice' : undefined
+export function followedBy(views: LinkedViews, isActive: boolean): 'slice' | 'point' | undefined {
+  const { linkedScroll, cursor, point } = views
+  if (linkedScroll) return isScrollResting(views) ? undefined : 'slice'
   return cursor && point && isActive ? 'point' : undefined
 }

@@ -140,7 +140,7 @@ function Failure({ kind, failure, onFewer }: FailureProps) {
   const text = () => {
     if (fitting > 0) return t('mpr.errors.fewerSlices', { slices: count(slices), fitting: count(fitting) })
     if (slices > 0) return t('mpr.errors.noMemory')
-    return t(failure === 'changed' ? 'common:scan.sourceChanged' : 'mpr.errors.openFailed')
+    return t(failure === 'changed' ? 'common:scan.sourceChanged' : `mpr.errors.openFailed.${kind}`)
   }
   return (
     <div role="alert" className={styles.failure}>

@@ -2,7 +2,7 @@
 import { Axis3d, Rotate3d, Spline, type LucideIcon } from 'lucide-react'
 import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
 import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
-import { checkVolume3dEligibility, type Volume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
+import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import type { LocalText } from '../../session/index.ts'
@@ -18,8 +18,19 @@ type AdvancedWindowOffer = {
 }
 
 /** Says why no volume can be made of the series, which every advanced window needs. Answers undefined if one can. */
-function volumeRefusal(series: IndexSeries, eligibility: Volume3dEligibility = checkSeriesEligibility(series)): LocalText | undefined {
+function volumeRefusal(series: IndexSeries): LocalText | undefined {
+  const eligibility = checkSeriesEligibility(series)
   return eligibility.ok ? undefined : (t) => t(`viewer:mpr.errors.${eligibility.code}`, mprEligibilityErrorI18n(series.modality))
+}
+
+/** Says the same of the 3-D window, which needs more slices of an MR series. */
+function volume3dRefusal(series: IndexSeries): LocalText | undefined {
+  const eligibility = checkVolume3dEligibility(series)
+  if (eligibility.ok) return undefined
+  const { code } = eligibility
+  if (code === 'unsupported_modality') return (t) => t('viewer:toolStrip.tools.openVolume3dDisabledNotCt')
+  const isShortMr = code === 'too_few_slices' && series.modality?.toUpperCase() === 'MR'
+  return (t) => t(`viewer:mpr.errors.${isShortMr ? 'mr_too_few_slices' : code}`, mprEligibilityErrorI18n(series.modality))
 }
 
 const OFFERS: readonly AdvancedWindowOffer[] = [
@@ -28,25 +39,21 @@ const OFFERS: readonly AdvancedWindowOffer[] = [
     icon: Axis3d,
     label: (t) => t('viewer:toolStrip.tools.openMpr'),
     hint: (t) => t('viewer:toolStrip.tools.openMprActiveCell'),
-    refusal: (series) => volumeRefusal(series),
+    refusal: volumeRefusal,
   },
   {
     kind: 'volume3d',
     icon: Rotate3d,
     label: (t) => t('viewer:toolStrip.tools.openVolume3d'),
     hint: (t) => t('viewer:toolStrip.tools.openVolume3dActiveCell'),
-    refusal(series) {
-      const eligibility = checkVolume3dEligibility(series)
-      const isOther = !eligibility.ok && eligibility.code === 'unsupported_modality'
-      return isOther ? (t) => t('viewer:toolStrip.tools.openVolume3dDisabledNotCt') : volumeRefusal(series, eligibility)
-    },
+    refusal: volume3dRefusal,
   },
   {
     kind: 'curvedMpr',
     icon: Spline,
     label: (t) => t('viewer:toolStrip.tools.openCurvedMpr'),
     hint: (t) => t('viewer:toolStrip.tools.openCurvedMprActiveCell'),
-    refusal: (series) => volumeRefusal(series),
+    refusal: volumeRefusal,
   },
 ]
 

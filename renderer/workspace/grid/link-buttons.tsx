@@ -8,7 +8,7 @@ import {
   grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
-import { linkedViews, type LinkName } from '../../viewer/index.ts'
+import { isScrollResting, linkedViews, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
 
 type Link = {
@@ -48,9 +48,10 @@ export function LinkButtons() {
   const relations = useSyncExternalStore(followView, relationsInView)
   if (!hasSeveralCells) return null
 
+  const isHeldBack = (name: LinkName) => name === 'referenceLines' && views.cursor
   const hintOf = ({ name, texts, needs }: Link) => {
-    if (views[name]) return t(`layout.${texts}OnTitle`)
-    if (relations.includes(needs)) return t(`layout.${texts}OffTitle`)
+    if (views[name]) return t(name === 'linkedScroll' && isScrollResting(views) ? 'layout.linkedScrollRestingTitle' : `layout.${texts}OnTitle`)
+    if (relations.includes(needs)) return t(isHeldBack(name) ? 'layout.referenceLinesBesideCursorTitle' : `layout.${texts}OffTitle`)
     if (relations === 'alone') return t(`layout.${texts}UnavailableTitle`)
     return texts === 'linkedScroll' ? t('layout.linkedScrollParallelOnlyTitle') : t(`layout.${texts}OrthogonalOnlyTitle`)
   }
@@ -66,7 +67,7 @@ export function LinkButtons() {
             hint={hintOf(link)}
             icon={<Icon />}
             pressed={views[link.name]}
-            disabled={!views[link.name] && (!relations.includes(link.needs) || (link.name === 'referenceLines' && views.cursor))}
+            disabled={!views[link.name] && (!relations.includes(link.needs) || isHeldBack(link.name))}
             onClick={() => setLink(link.name, !views[link.name])}
           />
         )

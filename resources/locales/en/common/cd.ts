@@ -1,4 +1,6 @@
 export const cd = {
+  /** For Linux, where the host knows no drives. */
+  opensAsFolder: 'On Linux a disc opens like a folder: press “Open folder” and choose the disc.',
   errors: {
     NO_DISC: 'No CD/DVD was found. Insert a disc and try again.',
     NO_DICOM: 'No DICOM file was found on this disc.',

@@ -1,9 +1,8 @@
 export const exportModal = {
   title: 'Export',
   close: 'Close',
-  warnLayoutOnScreen: 'Current layout is {{layout}}. Single-image export matches what you see on screen.',
+  warnLayoutOnScreen: 'Current layout is {{layout}}, but only the active cell is exported.',
   warnLayoutSnapshot: 'Exports one image in your {{layout}} layout — exactly as arranged on screen (current slice per cell).',
-  warnSeriesSwitches1x1: 'Full-series ZIP/video holds the active cell only.',
   sliceCount_one: '{{count}} slice',
   sliceCount_other: '{{count}} slices',
   exportType: 'Export type',

@@ -17,7 +17,6 @@ export const cine = {
   fit: 'Fit image to viewport',
   pan: 'Pan — left-drag moves the image',
   panOn: 'Pan on — left-drag pans; click again to return to the previous tool',
-  panOff: 'Pan off — restore the previous tool',
   window: 'Window / contrast',
   windowOn: 'Window/contrast on — left-drag changes brightness and contrast; click again to return to the previous tool',
   windowOff: 'Window/contrast — left-drag changes brightness and contrast',

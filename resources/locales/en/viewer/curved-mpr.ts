@@ -60,7 +60,7 @@ export const curvedMpr = {
     steps: {
       '1': 'Choose Coronal or Sagittal as the draw plane.',
       '2': 'Scroll the reference image (wheel or slice bar) to the vessel or spine.',
-      '3': 'Press Draw, then click along the path to add centerline points (Assist suggests a line for you).',
+      '3': 'While Draw is on, click along the path to add centerline points (Assist suggests a line for you).',
       '4': 'Drag a point to move it; double-click a point to remove it.',
       '5': 'Press Correct curve — the straightened strips and cross-section update.',
     },

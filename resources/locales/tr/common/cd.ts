@@ -1,4 +1,5 @@
 export const cd = {
+  opensAsFolder: "Linux'ta disk klasör gibi açılır: “Klasör aç” düğmesine basıp diski seçin.",
   errors: {
     NO_DISC: 'CD/DVD algılanmadı. Bir disk takın ve tekrar deneyin.',
     NO_DICOM: 'Bu diskte DICOM dosyası bulunamadı.',

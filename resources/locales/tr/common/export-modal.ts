@@ -1,9 +1,8 @@
 export const exportModal = {
   title: 'Dışa aktar',
   close: 'Kapat',
-  warnLayoutOnScreen: 'Geçerli düzen: {{layout}}. Tek görüntü, ekranda gördüğünüz gibi dışa aktarılır.',
+  warnLayoutOnScreen: 'Geçerli düzen {{layout}}, ancak yalnızca seçili hücre dışa aktarılır.',
   warnLayoutSnapshot: '{{layout}} düzeninizde tek bir görüntü dışa aktarılır — ekrandaki yerleşimin aynısı (her hücrenin geçerli kesiti).',
-  warnSeriesSwitches1x1: 'Tüm seri ZIP/video olarak aktarılırken yalnızca seçili hücre aktarılır.',
   sliceCount_one: '{{count}} kesit',
   sliceCount_other: '{{count}} kesit',
   exportType: 'Dışa aktarma türü',

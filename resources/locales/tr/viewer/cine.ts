@@ -17,7 +17,6 @@ export const cine = {
   fit: 'Görüntüyü alana sığdır',
   pan: 'Taşı — sol tuşla sürükleyince görüntü kayar',
   panOn: 'Taşıma açık — sol tuşla sürükleyin; önceki araca dönmek için yeniden tıklayın',
-  panOff: 'Taşıma kapalı — önceki araca dön',
   window: 'Pencere / kontrast',
   windowOn: 'Pencere/kontrast açık — sol tuşla sürükleyince parlaklık ve kontrast değişir; önceki araca dönmek için yeniden tıklayın',
   windowOff: 'Pencere/kontrast — sol tuşla sürükleyince parlaklık ve kontrast değişir',

@@ -16,7 +16,7 @@ export const multiViewportTips = {
     when: 'Aynı anatomik noktayı birbirine dik düzlemlerde bulmak için kullanın.',
     eligibility: 'Aynı referans çerçevesinde seriler gerekir (ör. aksiyel + koronal).',
   },
-  notes: '3B imleç açılınca bağlı kaydırma da açılır. Referans çizgileri ile 3B imleç aynı anda açık olamaz.',
+  notes: '3B imleç açılınca bağlı kaydırma da açılır. Referans çizgileri ile 3B imleç aynı anda açık olamaz. Referans çizgileri açıkken bağlı kaydırma durur.',
   doNotShowAgain: 'Bir daha gösterme',
   ok: 'Tamam',
 } as const

@@ -12,7 +12,7 @@ export const segmentation = {
     lesion2: 'Lezyon 2',
     lesion3: 'Lezyon 3',
   },
-  ramWarning: 'Büyük hacim — bölütleme çok bellek kullanabilir.',
+  ramWarning: 'Büyük hacim — segmentasyon çok bellek kullanabilir.',
   ramBlocked: 'Segmentasyon kullanılamıyor — hacim, güvenli bir etiket haritası için çok büyük.',
   cacheExceeded: 'Segmentasyon kullanılamıyor — görüntü önbelleği dolu. Diğer tetkikleri kapatın veya daha küçük bir seri kullanın.',
   tools: {
