@@ -43,7 +43,7 @@ export function SectionBeside({ id, name, icon: Icon, isOpen, isCurrent, onToggl
         onClick={onToggle}
       />
       {isOpen && (
-        <div role="dialog" aria-label={name} data-tips-beside className={styles.flyout}>
+        <div role="dialog" aria-label={name} className={styles.flyout}>
           <h3 className={styles.title}>{name}</h3>
           <div className={styles.rows} data-section={id}>
             {children}

@@ -95,7 +95,6 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
       role="toolbar"
       aria-label={t('toolStrip.railLabel')}
       aria-orientation="vertical"
-      data-tips-beside
       data-form={isRail ? 'rail' : 'accordion'}
       className={`${styles.strip} ${isRail ? styles.rail : styles.accordion}`}
       onMouseDown={keepKeys}

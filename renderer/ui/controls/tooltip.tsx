@@ -1,9 +1,10 @@
 /**
- * One tooltip for the whole page. It appears for every element that has the properties which `tooltip` answers, below the
- * element. Where buttons or rows stand below each other, it would cover the next one: a column that has the attribute
- * `data-tips-beside` gets its tooltips at its side.
+ * One tooltip for the whole page. It appears for every element that has the properties which `tooltip` answers, where it
+ * covers no other control.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { Point } from '#shared/geometry/view-place.ts'
+import { tooltipPlace } from './tooltip-place.ts'
 import styles from './tooltip.module.css'
 
 const DELAY_MS = 450
@@ -26,6 +27,32 @@ function tipOwner(target: EventTarget | null): Owner | null {
 /** Whether the element itself shows all that its tooltip says. */
 function isReadable(owner: Owner): boolean {
   return owner instanceof HTMLElement && owner.scrollWidth <= owner.clientWidth && owner.innerText === owner.dataset.tooltip && !owner.dataset.shortcut
+}
+
+/** What one can press or drag, and what has a tooltip of its own. */
+const CONTROLS = 'button, input, select, textarea, a[href], [role=slider], [role^=menuitem], [role=option], [data-handle], [data-tooltip]'
+
+/** The owner and the elements around it, up to that of the whole page. */
+function elementsAround(owner: Owner): Element[] {
+  const elements: Element[] = []
+  for (let element: Element | null = owner; element; element = element.parentElement) elements.push(element)
+  return elements
+}
+
+function placeFor(tip: HTMLElement, owner: Owner): Point {
+  const around = elementsAround(owner)
+  const others = [...document.querySelectorAll(CONTROLS)].filter(
+    (element) => !owner.contains(element) && element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true }),
+  )
+  return tooltipPlace({
+    tip: tip.getBoundingClientRect(),
+    around: around.map((element) => element.getBoundingClientRect()),
+    others: others.map((element) => ({
+      box: element.getBoundingClientRect(),
+      distance: around.findIndex((holder) => holder.contains(element)),
+    })),
+    page: { width: innerWidth, height: innerHeight },
+  })
 }
 
 export function TooltipLayer() {
@@ -76,15 +103,10 @@ export function TooltipLayer() {
   useLayoutEffect(() => {
     const element = box.current
     if (!element || !owner) return
-    const column = owner.closest<HTMLElement>('[data-tips-beside]')
-    if (column) column.style.setProperty('anchor-name', '--tip-column')
-    element.toggleAttribute('data-beside', column !== null)
-    // The browser accepts no icon here, but the element around it.
-    element.showPopover({ source: owner.closest<HTMLElement>(':not(svg, svg *)')! })
-    return () => {
-      element.hidePopover()
-      column?.style.removeProperty('anchor-name')
-    }
+    element.showPopover()
+    const [left, top] = placeFor(element, owner)
+    element.style.translate = `${Math.round(left)}px ${Math.round(top)}px`
+    return () => element.hidePopover()
   }, [owner])
 
   const shortcut = owner?.dataset.shortcut

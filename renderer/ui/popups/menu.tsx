@@ -21,7 +21,7 @@ export function Menu({ label, trigger, disabled = false, side = 'bottom', beside
       <BaseMenu.Trigger ref={popup.setAnchor} render={trigger} disabled={disabled} />
       <BaseMenu.Portal container={popup.container}>
         <BaseMenu.Positioner {...popup.place} side={side} anchor={beside}>
-          <BaseMenu.Popup aria-label={label} data-tips-beside finalFocus={popup.finalFocus} className={popupStyles.list}>
+          <BaseMenu.Popup aria-label={label} finalFocus={popup.finalFocus} className={popupStyles.list}>
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>

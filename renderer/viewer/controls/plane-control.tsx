@@ -18,7 +18,7 @@ type PlaneOrientationControlProps = {
 export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, refusal, onSelect }: PlaneOrientationControlProps) {
   const { t } = useTranslation('viewer')
   return (
-    <div {...radioGroup(t('viewport.planeGroup'))} aria-busy={loading} data-tips-beside className={styles.group}>
+    <div {...radioGroup(t('viewport.planeGroup'))} aria-busy={loading} className={styles.group}>
       {PLANES.map((plane) => {
         const name = t(`mpr.planes.${plane}`)
         const label = t(plane === nativePlane ? 'viewport.planeNative' : 'viewport.planeReformat', { plane: name })

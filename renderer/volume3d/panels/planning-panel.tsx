@@ -44,7 +44,7 @@ function OpenPanel({ session }: Pick<VolumeViewProps, 'session'>) {
   if (!scene) return null
   const isCloud = scene.mr.appearance === 'cloud'
   return (
-    <aside aria-label={t('mpr3d.planning.title')} data-tips-beside className={styles.panel}>
+    <aside aria-label={t('mpr3d.planning.title')} className={styles.panel}>
       <h2>{t('mpr3d.planning.title')}</h2>
       <section aria-label={t(isCloud ? 'mpr3d.appearance.cloud' : 'mpr3d.planning.slices')} className={styles.section}>
         {!isCloud && <Slices scene={scene} />}

@@ -29,7 +29,7 @@ export function LeftRail() {
   const { leftRailMode, leftRailExpanded } = useStore(panelState)
   const scanStatus = useScanSession((session) => session.scanStatus)
   return (
-    <nav data-tips-beside className={styles.rail} data-expanded={leftRailExpanded || undefined}>
+    <nav className={styles.rail} data-expanded={leftRailExpanded || undefined}>
       <RailButton
         icon={<House />}
         label={t('leftRail.homeShort')}

@@ -20,7 +20,7 @@ type SidePanelProps = {
 export function SidePanel({ side, open, onToggle, label, showLabel, hideLabel, pin, children }: SidePanelProps) {
   const pointsLeft = (side === 'left') === open
   return (
-    <aside aria-label={label} tabIndex={-1} data-tips-beside className={`${open ? styles.panel : styles.strip} ${styles[side]}`}>
+    <aside aria-label={label} tabIndex={-1} className={`${open ? styles.panel : styles.strip} ${styles[side]}`}>
       {/* The buttons stand in the same order in both forms, and so keep the focus when one of them changes the form. */}
       <IconButton
         label={open ? hideLabel : showLabel}

@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core'
+
+/**
+ * Lets the pointer rest on everything in the page that has a tooltip, and answers which tooltips cover another control of
+ * the same bar or panel, or their own, as "Undo covers Redo". Also answers how many tooltips appeared.
+ */
+export async function coveredControls(page: Page): Promise<{ readonly seen: number; readonly faults: readonly string[] }> {
+  await page.mouse.move(0, 0)
+  return page.evaluate(async () => {
+    const STEP_PX = 3
+    const CONTROLS = 'button, input, select, textarea, a, [role=slider], [role=menuitem], [role=radio], [data-tooltip]'
+    const BARS = 'nav, aside, footer, [role=toolbar], [role=group], [role=radiogroup], [role=dialog], [role=menu]'
+    const tip = document.querySelector<HTMLElement>('[role=tooltip][popover]')!
+    const nameOf = (element: Element) => element.ariaLabel || (element as HTMLElement).dataset.tooltip || element.textContent || element.tagName
+    const under = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(CONTROLS)
+    /** Bars may lie in other bars or panels. */
+    const isInBarOf = (element: Element, other: Element): boolean => {
+      const bar = element.closest(BARS)
+      return bar !== null && (bar.contains(other) || isInBarOf(bar.parentElement!, other))
+    }
+    /** Answers whether the tooltip has appeared. */
+    const rest = async (on: Element, text: string) => {
+      on.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }))
+      const isShown = () => tip.matches(':popover-open') && tip.firstChild?.textContent === text
+      const end = performance.now() + 1000
+      while (performance.now() < end && !isShown()) await new Promise(requestAnimationFrame)
+      return isShown()
+    }
+    const faults = new Set<string>()
+    let seen = 0
+    for (const owner of document.querySelectorAll<HTMLElement>('[data-tooltip]')) {
+      const { left, right, top, bottom } = owner.getBoundingClientRect()
+      // The pointer must reach the element itself, which may lie beneath others or out of sight.
+      const reached = [(left + right) / 2, left + 2, right - 2].map((x) => document.elementFromPoint(x, (top + bottom) / 2)).find((hit) => hit?.closest('[data-tooltip]') === owner)
+      if (!reached || !(await rest(reached, owner.dataset.tooltip!))) continue
+      seen++
+      const box = tip.getBoundingClientRect()
+      if (box.left < 0 || box.top < 0 || box.right > innerWidth || box.bottom > innerHeight) faults.add(`${nameOf(owner)} leaves the window`)
+      // The tooltip itself lets the pointer through.
+      for (let x = box.left; x < box.right; x += STEP_PX) {
+        for (let y = box.top; y < box.bottom; y += STEP_PX) {
+          const covered = under(x, y)
+          if (covered && (owner.contains(covered) || isInBarOf(owner, covered))) faults.add(`${nameOf(owner)} covers ${nameOf(covered)}`)
+        }
+      }
+    }
+    document.documentElement.dispatchEvent(new PointerEvent('pointerleave'))
+    return { seen, faults: [...faults] }
+  })
+}
