@@ -32,7 +32,7 @@ export function Toolbar({ label, hint = '', message, exitLabel, onExit, children
   return (
     <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={leaveFocus}>
       {children}
-      <div role="status" className={message ? styles.message : styles.hint} {...(hint && tooltip(message ?? hint))}>
+      <div role="status" className={hint && !message ? styles.hint : styles.message} {...(hint && tooltip(message ?? hint))}>
         <span>{message ?? inParts(hint)}</span>
       </div>
       <Button icon={<LogOut />} onClick={onExit}>

@@ -13,7 +13,6 @@ import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import { CutGroup } from './cut-group.tsx'
 import { PictureButtons } from './picture-buttons.tsx'
 import { ToolButton } from './tool-button.tsx'
-import { hintFor } from './volume3d-tool-hint.ts'
 import { AnatomicalViewsDropdown } from './views-menu.tsx'
 
 const MESSAGE_MS = 4000
@@ -27,10 +26,9 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
     const timer = setTimeout(() => setMessage(undefined), MESSAGE_MS)
     return () => clearTimeout(timer)
   }, [message])
-  const hint = scene ? t(hintFor(scene)) : undefined
   return (
     <>
-      <Toolbar label={t('mpr3d.label')} hint={hint} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}>
+      <Toolbar label={t('mpr3d.label')} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}>
         <ToolGroup label={t('mpr3d.sections.navigation')}>
           <AnatomicalViewsDropdown />
           <ToolButton tool="rotate" label={t('mpr3d.tools.trackball')} caption={t('mpr3d.short.rotate')} icon={<Rotate3d />} />

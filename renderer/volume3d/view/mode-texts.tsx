@@ -10,15 +10,16 @@ import { refining } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
+import { hintFor } from './tool-hint.ts'
 import styles from './volume3d-overlay.module.css'
 
-/** `hasSliders` says whether the window can change from which value on tissue is seen. */
-export function ModeTexts({ hasSliders = false }: { readonly hasSliders?: boolean }) {
+/** `hasTools` says whether the view has a window of its own, with tools and with sliders for what is seen. */
+export function ModeTexts({ hasTools = false }: { readonly hasTools?: boolean }) {
   const { t } = useTranslation('viewer')
   const scene = useSceneSettings()
   if (!scene?.isShown) return null
   const { tool, cutPlane, cutting, cuts } = scene
-  const remedy = whyNothingIsSeen(scene, hasSliders)
+  const remedy = whyNothingIsSeen(scene, hasTools)
   return (
     <>
       {tool === 'scalpel' && <div className={`${styles.frame} ${cutPlane.isCutting ? styles.blue : styles.amber}`} />}
@@ -28,11 +29,12 @@ export function ModeTexts({ hasSliders = false }: { readonly hasSliders?: boolea
           <span className={cutPlane.isCutting ? styles.blue : styles.amber}>{t(cutPlane.isCutting ? 'mpr3d.scalpel.modeCut' : 'mpr3d.scalpel.modePreview')}</span>
         )}
         {tool === 'scissors' && cutting === null && <span className={styles.rose}>{t('mpr3d.scissors.modeReady')}</span>}
+        {hasTools && <p role="status" className={styles.mouse}>{t(hintFor(scene))}</p>}
         {cutting !== null && <Cutting share={cutting} comesBack={cuts.length === 0} />}
         <Refining />
       </div>
       {remedy && <p role="status" className={`${styles.hint} ${styles.plain}`}>{t(`mpr3d.nothingSeen.${remedy}`)}</p>}
-      {!remedy && tool === 'scalpel' && <PlaneHint cutPlane={cutPlane} isPaused={scene.isCropOn} />}
+      {!remedy && tool === 'scalpel' && !scene.isCropOn && <PlaneHint cutPlane={cutPlane} />}
       {!remedy && tool === 'scissors' && cutting === null && <LassoHint />}
     </>
   )
@@ -73,18 +75,13 @@ function Refining() {
   )
 }
 
-type PlaneHintProps = Pick<VolumeScene, 'cutPlane'> & {
-  /** True while the crop box is on. The toolbar says the same, but often has no room for it. */
-  readonly isPaused: boolean
-}
-
-function PlaneHint({ cutPlane: { axis, isCutting }, isPaused }: PlaneHintProps) {
+function PlaneHint({ cutPlane: { axis, isCutting } }: Pick<VolumeScene, 'cutPlane'>) {
   const { t } = useTranslation('viewer')
   const names = { axis, label: t(`mpr3d.views.${axis}`) }
   return (
     <p role="status" className={styles.hint}>
       <b aria-hidden>{axis}</b>
-      {isPaused ? t('mpr3d.tools.cropScalpelPaused') : t(isCutting ? 'mpr3d.scalpel.viewportCut' : 'mpr3d.scalpel.viewportPreview', names)}
+      {t(isCutting ? 'mpr3d.scalpel.viewportCut' : 'mpr3d.scalpel.viewportPreview', names)}
     </p>
   )
 }

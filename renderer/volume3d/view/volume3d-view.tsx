@@ -23,7 +23,7 @@ export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewP
     <div className={styles.place}>
       <VolumePicture session={session} volume={volume} onFailed={onFailed} isLight={isLight}>
         <CutTools />
-        <ModeTexts hasSliders />
+        <ModeTexts hasTools />
         <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
         {isShown && <FeatureRatingButton feature="3d" className={styles.rating} />}
       </VolumePicture>
