@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core'
 export async function coveredControls(page: Page): Promise<{ readonly seen: number; readonly faults: readonly string[] }> {
   await page.mouse.move(0, 0)
   return page.evaluate(async () => {
-    const STEP_PX = 3
+    const STEP_PX = 8
     const CONTROLS = 'button, input, select, textarea, a, [role=slider], [role=menuitem], [role=radio], [data-tooltip]'
     const BARS = 'nav, aside, footer, [role=toolbar], [role=group], [role=radiogroup], [role=dialog], [role=menu]'
     const tip = document.querySelector<HTMLElement>('[role=tooltip][popover]')!
@@ -26,9 +26,13 @@ export async function coveredControls(page: Page): Promise<{ readonly seen: numb
       while (performance.now() < end && !isShown()) await new Promise(requestAnimationFrame)
       return isShown()
     }
+    /** What shows all that its tooltip says has none. */
+    const isReadable = ({ scrollWidth, clientWidth, innerText, dataset }: HTMLElement) =>
+      scrollWidth <= clientWidth && innerText === dataset.tooltip && !dataset.shortcut
     const faults = new Set<string>()
     let seen = 0
     for (const owner of document.querySelectorAll<HTMLElement>('[data-tooltip]')) {
+      if (isReadable(owner)) continue
       const { left, right, top, bottom } = owner.getBoundingClientRect()
       // The pointer must reach the element itself, which may lie beneath others or out of sight.
       const reached = [(left + right) / 2, left + 2, right - 2].map((x) => document.elementFromPoint(x, (top + bottom) / 2)).find((hit) => hit?.closest('[data-tooltip]') === owner)

@@ -62,17 +62,20 @@ export function TooltipLayer() {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     let candidate: Owner | null = null
+    let isShown = false
     let hiddenAt = -Infinity
 
+    const show = (next: Owner | null) => {
+      isShown = next !== null
+      setOwner(next)
+    }
     const aimAt = (next: Owner | null, delay: number) => {
       if (next === candidate) return
       clearTimeout(timer)
-      setOwner((shown) => {
-        if (shown) hiddenAt = performance.now()
-        return null
-      })
+      if (isShown) hiddenAt = performance.now()
+      show(null)
       candidate = next
-      if (next) timer = setTimeout(() => next.isConnected && setOwner(next), performance.now() - hiddenAt < STILL_READING_MS ? 0 : delay)
+      if (next) timer = setTimeout(() => next.isConnected && show(next), performance.now() - hiddenAt < STILL_READING_MS ? 0 : delay)
     }
     const onOver = (event: PointerEvent) => aimAt(event.buttons ? null : tipOwner(event.target), DELAY_MS)
     const onFocus = (event: FocusEvent) => {
@@ -81,7 +84,7 @@ export function TooltipLayer() {
     }
     const hide = () => {
       clearTimeout(timer)
-      setOwner(null)
+      show(null)
     }
     const leave = () => aimAt(null, 0)
     // In a menu the focus follows the pointer, and so leaves one item when the other is already aimed at.
