@@ -57,7 +57,7 @@ export const mpr = {
     menuTitle: 'Crosshair options',
     centerAll: 'Center all planes',
     autoCenter: 'Auto-center on scroll',
-    sync: 'Sync crosshair with cameras',
+    sync: 'Crosshair to the middle of the active plane',
   },
   slab: {
     menuTitle: 'Thick slice',
@@ -98,8 +98,8 @@ export const mpr = {
     printUnavailable: 'Print is not available in this window.',
   },
   labels: {
-    show: 'Show measurement readouts',
-    hide: 'Hide measurement readouts',
+    show: 'Show the texts of drawings',
+    hide: 'Hide the texts of drawings',
     on: 'Labels on',
     off: 'Labels off',
   },
@@ -122,9 +122,9 @@ export const mpr = {
   },
   measure: {
     delete: 'Delete selected measurement',
-    deleteMenuTitle: 'Delete measurements',
+    deleteMenuTitle: 'Delete drawings',
     deleteSelected: 'Delete selected',
-    deleteDisabled: 'Select a measurement to delete',
+    deleteDisabled: 'Select a drawing to delete',
     clearAllTitle: 'Clear all annotations',
     clearAllConfirm: 'Every measurement and arrow is removed from all three MPR planes. Undo brings them back.',
     clearAllConfirmBtn: 'Clear all',

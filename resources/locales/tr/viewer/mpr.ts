@@ -57,7 +57,7 @@ export const mpr = {
     menuTitle: 'Artı imleci seçenekleri',
     centerAll: 'Tüm düzlemleri ortala',
     autoCenter: 'Kaydırırken otomatik ortala',
-    sync: 'Artı imlecini kameralarla eşitle',
+    sync: 'Artı imlecini etkin düzlemin ortasına getir',
   },
   slab: {
     menuTitle: 'Kalın kesit',
@@ -98,8 +98,8 @@ export const mpr = {
     printUnavailable: 'Bu pencerede yazdırma kullanılamaz.',
   },
   labels: {
-    show: 'Ölçüm değerlerini göster',
-    hide: 'Ölçüm değerlerini gizle',
+    show: 'Çizimlerin yazılarını göster',
+    hide: 'Çizimlerin yazılarını gizle',
     on: 'Değerler açık',
     off: 'Değerler kapalı',
   },
@@ -122,9 +122,9 @@ export const mpr = {
   },
   measure: {
     delete: 'Seçili ölçümü sil',
-    deleteMenuTitle: 'Ölçümleri sil',
+    deleteMenuTitle: 'Çizimleri sil',
     deleteSelected: 'Seçileni sil',
-    deleteDisabled: 'Silmek için bir ölçüm seçin',
+    deleteDisabled: 'Silmek için bir çizim seçin',
     clearAllTitle: 'Tüm çizimleri temizle',
     clearAllConfirm: 'Üç MPR düzlemindeki tüm ölçümler ve oklar kaldırılır. Geri al onları geri getirir.',
     clearAllConfirmBtn: 'Tümünü temizle',
