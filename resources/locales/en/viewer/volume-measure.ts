@@ -326,14 +326,14 @@ export const volumeMeasure = {
   },
   warnings: {
     uneven: 'Uneven slice spacing — volumes may be less reliable',
-    hasGaps: 'Inter-slice gap larger than SliceThickness',
+    hasGaps: 'Gaps between the slices: what lies in them is in no image',
     missingSlices: 'Possible missing slices in the stack',
     gantryTilt: 'Gantry tilt detected (~{{deg}}°)',
   },
   errors: {
     shared_file: 'This series has several slices in one file. Volumes can only be measured where each slice has a file of its own.',
     single_slice: 'This series has only one slice — volume measurement needs a multi-slice volume.',
-    missing_ipp: 'ImagePositionPatient is missing — cannot compute real slice spacing.',
+    missing_ipp: 'The file does not say where the slices lie (ImagePositionPatient), so their real spacing is not known.',
     insufficient_geometry: 'Not enough plane geometry to measure slice spacing.',
   },
   howTo: {

@@ -328,7 +328,7 @@ export const volumeMeasure = {
   },
   warnings: {
     uneven: 'Kesit aralığı düzensiz; hacimler daha az güvenilir olabilir',
-    hasGaps: 'Kesitler arasındaki boşluk kesit kalınlığından büyük',
+    hasGaps: 'Kesitler arasında boşluk var: oradaki doku hiçbir görüntüde yok',
     missingSlices: 'Seride eksik kesitler olabilir',
     gantryTilt: 'Gantri eğimi algılandı (~{{deg}}°)',
   },
