@@ -8,11 +8,18 @@ export async function coveredControls(page: Page): Promise<{ readonly seen: numb
   await page.mouse.move(0, 0)
   return page.evaluate(async () => {
     const STEP_PX = 8
+    /** The names in the study list have theirs beside the list. */
+    const FARTHEST_PX = 200
     const CONTROLS = 'button, input, select, textarea, a, [role=slider], [role=menuitem], [role=radio], [data-tooltip]'
     const BARS = 'nav, aside, footer, [role=toolbar], [role=group], [role=radiogroup], [role=dialog], [role=menu]'
     const tip = document.querySelector<HTMLElement>('[role=tooltip][popover]')!
     const nameOf = (element: Element) => element.ariaLabel || (element as HTMLElement).dataset.tooltip || element.textContent || element.tagName
-    const under = (x: number, y: number) => document.elementFromPoint(x, y)?.closest(CONTROLS)
+    /** Some controls can be pressed a little beside what one sees of them. */
+    const under = (x: number, y: number) => {
+      const control = document.elementFromPoint(x, y)?.closest(CONTROLS)
+      const { left = 0, right = 0, top = 0, bottom = 0 } = control?.getBoundingClientRect() ?? {}
+      return x >= left && x < right && y >= top && y < bottom ? control : undefined
+    }
     /** Bars may lie in other bars or panels. */
     const isInBarOf = (element: Element, other: Element): boolean => {
       const bar = element.closest(BARS)
@@ -39,6 +46,8 @@ export async function coveredControls(page: Page): Promise<{ readonly seen: numb
       if (!reached || !(await rest(reached, owner.dataset.tooltip!))) continue
       seen++
       const box = tip.getBoundingClientRect()
+      const away = Math.max(left - box.right, box.left - right, top - box.bottom, box.top - bottom)
+      if (away > FARTHEST_PX) faults.add(`${nameOf(owner)} has its tooltip ${Math.round(away)} px away`)
       if (box.left < 0 || box.top < 0 || box.right > innerWidth || box.bottom > innerHeight) faults.add(`${nameOf(owner)} leaves the window`)
       // The tooltip itself lets the pointer through.
       for (let x = box.left; x < box.right; x += STEP_PX) {

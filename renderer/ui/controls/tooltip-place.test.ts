@@ -20,11 +20,11 @@ it.each([
   const all = buttons(left, top, columns, rows)
   const holder = box(left, top, columns * 30, rows * 30)
   const around = [all[chosen]!, holder, box(0, 0, PAGE.width, PAGE.height)] as const
-  expect(tooltipPlace({ tip: TIP, around, others: all.filter((each) => each !== all[chosen]).map((other) => ({ box: other, distance: 1 })), page: PAGE })).toEqual(place)
+  const neighbours = all.filter((each) => each !== all[chosen])
+  expect(tooltipPlace({ tip: TIP, around, neighbours, page: PAGE })).toEqual(place)
 })
 
-it('covers something far away rather than a neighbour where everything is full', () => {
-  const others = [box(0, 336, 1000, 264), box(0, 0, 1000, 290), box(0, 290, 490, 60)].map((other) => ({ box: other, distance: 1 }))
-  const far = { box: box(540, 290, 460, 60), distance: 5 }
-  expect(tooltipPlace({ tip: TIP, around: [box(500, 300, 30, 30)], others: [...others, far], page: PAGE })).toEqual([536, 305])
+it('covers as little as it can where everything is full', () => {
+  const neighbours = [box(0, 336, 1000, 264), box(0, 0, 1000, 290), box(0, 290, 490, 60), box(600, 290, 400, 60)]
+  expect(tooltipPlace({ tip: TIP, around: [box(500, 300, 30, 30)], neighbours, page: PAGE })).toEqual([536, 305])
 })

@@ -1,4 +1,4 @@
-/** Finds the place for a tooltip: as near to its control as it can lie without covering another one. */
+/** Finds the place for a tooltip: as near to its control as it can lie without covering another one of the same bar. */
 import type { Point, Size } from '#shared/geometry/view-place.ts'
 
 export type Box = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>
@@ -10,12 +10,10 @@ type Places = {
   readonly tip: Size
   /** The control, then the bars and panels that it lies in, each around the one before. */
   readonly around: readonly Box[]
-  /** What should stay in sight: the other controls, and how far away in the page each of them belongs. */
-  readonly others: readonly { readonly box: Box; readonly distance: number }[]
+  /** What must stay in sight: the other controls of the bar or panel. */
+  readonly neighbours: readonly Box[]
   readonly page: Size
 }
-
-const middle = (from: number, to: number, length: number) => (from + to - length) / 2
 
 /** Pushes a stretch of this length into the window. */
 const inside = (start: number, length: number, room: number) => Math.max(GAP, Math.min(start, room - length - GAP))
@@ -24,24 +22,31 @@ const inside = (start: number, length: number, room: number) => Math.max(GAP, Ma
 const shared = (a: Box, b: Box) =>
   Math.max(0, Math.min(a.right, b.right) - Math.max(a.left, b.left)) * Math.max(0, Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top))
 
-/** How much less a control counts than one that belongs a step nearer. A neighbour is covered only where there is no other way. */
-const FADING = 1000
+const distance = (a: Box, b: Box) =>
+  Math.hypot(Math.max(0, a.left - b.right, b.left - a.right), Math.max(0, a.top - b.bottom, b.top - a.bottom))
 
-/** The corner of the tooltip. Where it covers something wherever it lies, that is little, and far from the control. */
-export function tooltipPlace({ tip, around, others, page }: Places): Point {
+/**
+ * All places beside one of the boxes, below it first. `share` says whether the tooltip begins, has its middle or ends where
+ * the control does.
+ */
+function placesBeside(boxes: readonly Box[], { width, height }: Size, page: Size, share: number): Point[] {
+  const control = boxes[0]!
+  const left = inside(control.left + (control.right - control.left - width) * share, width, page.width)
+  const top = inside(control.top + (control.bottom - control.top - height) * share, height, page.height)
+  return boxes.flatMap((box): Point[] => [[left, box.bottom + GAP], [left, box.top - GAP - height], [box.right + GAP, top], [box.left - GAP - width, top]])
+}
+
+/** The corner of the tooltip. Where it covers something wherever it lies, it covers as little as it can. */
+export function tooltipPlace({ tip, around, neighbours, page }: Places): Point {
   const control = around[0]!
-  const left = inside(middle(control.left, control.right, tip.width), tip.width, page.width)
-  const top = inside(middle(control.top, control.bottom, tip.height), tip.height, page.height)
-  const places = around.flatMap((box): Point[] => [
-    [left, box.bottom + GAP], [left, box.top - GAP - tip.height], [box.right + GAP, top], [box.left - GAP - tip.width, top],
-  ])
-  let best: { readonly place: Point; readonly covered: number } = { place: [left, top], covered: Infinity }
+  const places = [0.5, 0, 1].flatMap((share) => placesBeside(around, tip, page, share))
+  let best: { readonly place: Point; readonly covered: number; readonly away: number } = { place: [0, 0], covered: Infinity, away: Infinity }
   for (const [x, y] of places) {
     if (x < 0 || y < 0 || x + tip.width > page.width || y + tip.height > page.height) continue
     const box = { left: x, top: y, right: x + tip.width, bottom: y + tip.height }
-    const covered = others.reduce((sum, other) => sum + shared(box, other.box) / FADING ** other.distance, 0)
-    if (covered < best.covered) best = { place: [x, y], covered }
-    if (covered === 0) break
+    const covered = [control, ...neighbours].reduce((sum, other) => sum + shared(box, other), 0)
+    const away = distance(box, control)
+    if (covered < best.covered || (covered === best.covered && away < best.away)) best = { place: [x, y], covered, away }
   }
   return best.place
 }

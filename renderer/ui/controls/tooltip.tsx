@@ -1,6 +1,6 @@
 /**
  * One tooltip for the whole page. It appears for every element that has the properties which `tooltip` answers, where it
- * covers no other control.
+ * covers no other control of the same bar.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { Point } from '#shared/geometry/view-place.ts'
@@ -30,9 +30,10 @@ function isReadable(owner: Owner): boolean {
 }
 
 /** What one can press or drag, and what has a tooltip of its own. */
-const CONTROLS = 'button, input, select, textarea, a[href], [role=slider], [role^=menuitem], [role=option], [data-handle], [data-tooltip]'
+const CONTROLS = 'button, input, select, textarea, a[href], [role=slider], [role^=menuitem], [role=option], [data-tooltip]'
+const BARS = 'nav, aside, footer, [role=toolbar], [role=group], [role=radiogroup], [role=dialog], [role=menu], [role=listbox]'
 
-/** The owner and the elements around it, up to that of the whole page. */
+/** The elements around the owner, from itself to the whole page. */
 function elementsAround(owner: Owner): Element[] {
   const elements: Element[] = []
   for (let element: Element | null = owner; element; element = element.parentElement) elements.push(element)
@@ -41,18 +42,11 @@ function elementsAround(owner: Owner): Element[] {
 
 function placeFor(tip: HTMLElement, owner: Owner): Point {
   const around = elementsAround(owner)
-  const others = [...document.querySelectorAll(CONTROLS)].filter(
-    (element) => !owner.contains(element) && element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true }),
-  )
-  return tooltipPlace({
-    tip: tip.getBoundingClientRect(),
-    around: around.map((element) => element.getBoundingClientRect()),
-    others: others.map((element) => ({
-      box: element.getBoundingClientRect(),
-      distance: around.findIndex((holder) => holder.contains(element)),
-    })),
-    page: { width: innerWidth, height: innerHeight },
-  })
+  // A bar may be a part of another one or of a panel.
+  const bar = around.findLast((element) => element.matches(BARS))
+  const neighbours = [...(bar?.querySelectorAll(CONTROLS) ?? [])].filter((element) => !owner.contains(element))
+  const boxOf = (element: Element) => element.getBoundingClientRect()
+  return tooltipPlace({ tip: boxOf(tip), around: around.map(boxOf), neighbours: neighbours.map(boxOf), page: { width: innerWidth, height: innerHeight } })
 }
 
 export function TooltipLayer() {

@@ -15,7 +15,7 @@ export function AdjustPanel({ scene }: { readonly scene: SceneSettings }) {
   const { t } = useTranslation('viewer')
   const { isMr, boneThreshold, quality } = scene
   return (
-    <section aria-label={t('mpr3d.sections.tuning')} className={styles.adjust}>
+    <section role="group" aria-label={t('mpr3d.sections.tuning')} className={styles.adjust}>
       <h2>{t('mpr3d.sections.tuning')}</h2>
       {isMr ? (
         <MrControls scene={scene} />

@@ -51,7 +51,7 @@ export const VOLUME3D_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await untilShown(page)
       await page.setViewportSize({ ...SIZE, width: 700 })
-      return around([page.getByRole('toolbar'), page.getByRole('region', { name: 'Tuning' })], 4)
+      return around([page.getByRole('toolbar'), page.getByRole('group', { name: 'Tuning' })], 4)
     },
   },
   '3d/3d-views-menu.png': {
