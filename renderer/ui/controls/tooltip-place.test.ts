@@ -10,21 +10,18 @@ const buttons = (left: number, top: number, columns: number, rows: number) =>
   Array.from({ length: columns * rows }, (_, at) => box(left + (at % columns) * 30, top + Math.floor(at / columns) * 30, 30, 30))
 
 it.each([
-  ['below a button of a row', 500, 0, 5, 1, 2, [525, 36]],
-  ['beside the second button of a column', 0, 100, 1, 5, 1, [36, 135]],
-  ['above a button at the foot', 500, 570, 5, 1, 2, [525, 544]],
-  ['below both rows of a bar', 500, 0, 5, 2, 2, [525, 66]],
-  ['beside a panel at the right edge, which fills the height', 850, 0, 5, 20, 52, [744, 305]],
-  ['within the page at a corner', 0, 0, 3, 1, 0, [6, 36]],
-])('lies %s', (_, left, top, columns, rows, chosen, place) => {
-  const all = buttons(left, top, columns, rows)
-  const holder = box(left, top, columns * 30, rows * 30)
-  const around = [all[chosen]!, holder, box(0, 0, PAGE.width, PAGE.height)] as const
+  ['below a button of a row', buttons(500, 0, 5, 1), 2, [], [525, 36]],
+  ['beside the second button of a column', buttons(0, 100, 1, 5), 1, [], [36, 135]],
+  ['above a button at the foot', buttons(500, 570, 5, 1), 2, [], [525, 544]],
+  ['below both rows of a bar', buttons(300, 0, 15, 2), 7, [], [475, 60]],
+  ['beside a panel at the right edge, which fills the height', buttons(850, 0, 5, 20), 52, [], [748, 305]],
+  ['within the page at a corner', buttons(0, 0, 3, 1), 0, [], [6, 36]],
+  ['below another bar, to leave that in sight', buttons(0, 0, 33, 1), 15, [box(0, 30, 1000, 50)], [415, 80]],
+  ['over another bar that is too high', buttons(0, 0, 33, 1), 15, [box(0, 30, 1000, 150)], [415, 36]],
+  ['where it covers least if everything is full', [box(500, 300, 30, 30), box(0, 0, 1000, 290), box(0, 290, 490, 310), box(490, 340, 510, 260)], 0, [], [536, 305]],
+] as const)('lies %s', (_, all, chosen, others, place) => {
   const neighbours = all.filter((each) => each !== all[chosen])
-  expect(tooltipPlace({ tip: TIP, around, neighbours, page: PAGE })).toEqual(place)
-})
-
-it('covers as little as it can where everything is full', () => {
-  const neighbours = [box(0, 336, 1000, 264), box(0, 0, 1000, 290), box(0, 290, 490, 60), box(600, 290, 400, 60)]
-  expect(tooltipPlace({ tip: TIP, around: [box(500, 300, 30, 30)], neighbours, page: PAGE })).toEqual([536, 305])
+  const [x, y] = tooltipPlace({ tip: TIP, control: all[chosen]!, neighbours, others, page: PAGE })
+  // It goes outwards in steps of a few pixels.
+  expect(Math.hypot(x - place[0], y - place[1])).toBeLessThan(5)
 })

@@ -33,20 +33,24 @@ function isReadable(owner: Owner): boolean {
 const CONTROLS = 'button, input, select, textarea, a[href], [role=slider], [role^=menuitem], [role=option], [data-tooltip]'
 const BARS = 'nav, aside, footer, [role=toolbar], [role=group], [role=radiogroup], [role=dialog], [role=menu], [role=listbox]'
 
-/** The elements around the owner, from itself to the whole page. */
-function elementsAround(owner: Owner): Element[] {
-  const elements: Element[] = []
-  for (let element: Element | null = owner; element; element = element.parentElement) elements.push(element)
-  return elements
+/** The bar or panel that the owner stands in. A bar may be a part of another one, or of a panel. */
+function barOf(owner: Element): Element | null {
+  const bar = owner.closest(BARS)
+  return (bar?.parentElement && barOf(bar.parentElement)) ?? bar
 }
 
 function placeFor(tip: HTMLElement, owner: Owner): Point {
-  const around = elementsAround(owner)
-  // A bar may be a part of another one or of a panel.
-  const bar = around.findLast((element) => element.matches(BARS))
-  const neighbours = [...(bar?.querySelectorAll(CONTROLS) ?? [])].filter((element) => !owner.contains(element))
+  const bar = barOf(owner)
+  const controls = [...document.querySelectorAll(CONTROLS)].filter((element) => !owner.contains(element))
+  const others = controls.filter((element) => !bar?.contains(element) && element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true }))
   const boxOf = (element: Element) => element.getBoundingClientRect()
-  return tooltipPlace({ tip: boxOf(tip), around: around.map(boxOf), neighbours: neighbours.map(boxOf), page: { width: innerWidth, height: innerHeight } })
+  return tooltipPlace({
+    tip: boxOf(tip),
+    control: boxOf(owner),
+    neighbours: controls.filter((element) => bar?.contains(element)).map(boxOf),
+    others: others.map(boxOf),
+    page: { width: innerWidth, height: innerHeight },
+  })
 }
 
 export function TooltipLayer() {
