@@ -49,10 +49,6 @@ export const curvedMpr = {
     t2: 'T2',
     spine: 'Spine / STIR',
   },
-  anatomy: {
-    spine: 'Spine',
-    vascular: 'Vessel',
-  },
   help: {
     button: 'How to use',
     title: 'How to use Curved MPR',

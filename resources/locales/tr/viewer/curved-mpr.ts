@@ -49,10 +49,6 @@ export const curvedMpr = {
     t2: 'T2',
     spine: 'Omurga / STIR',
   },
-  anatomy: {
-    spine: 'Omurga',
-    vascular: 'Damar',
-  },
   help: {
     button: 'Nasıl kullanılır',
     title: 'Eğrisel MPR nasıl kullanılır',
