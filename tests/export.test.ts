@@ -230,7 +230,7 @@ it('loses no slice when the graphics process crashes', async () => {
 
 it('leaves nothing of an export that is cancelled', async () => {
   const files = await readdir(target)
-  await exportWith({ 'Export type': 'All slices in this series (ZIP)', Resolution: '200% of the longest edge' })
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' })
   await page.getByText(/^Capturing slice/).waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -310,7 +310,7 @@ it('asks before the window closes while it exports, and loses the export only if
     await page.close({ runBeforeUnload: true })
     await page.getByRole('alertdialog', { name: 'You would lose your work' }).getByRole('button', { name: answer }).click()
   }
-  const choices = { 'Export type': 'All slices in this series (ZIP)', Resolution: '200% of the longest edge' }
+  const choices = { 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' }
   await program.answerDialog(path.join(target, 'kept.zip'))
   await exportWith(choices)
   await closing('Stay')

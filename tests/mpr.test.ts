@@ -378,7 +378,7 @@ it('hides the figures of measurements in its own window only, and only until it 
     await drag(await placeOf('coronal', a), await placeOf('coronal', b))
     const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: 'mm' })
     await length.waitFor()
-    await button('Hide the texts of drawings').click()
+    await button('Hide measurement readouts').click()
     await length.waitFor({ state: 'detached' })
     await exit(mpr)
     await figures.waitFor()

@@ -232,7 +232,7 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
   await view.keyboard.press('Control+Y')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor()
-  await button('Delete drawings').click()
+  await button('Delete measurements').click()
   await view.getByRole('menuitem', { name: 'Clear all' }).click()
   const question = view.getByRole('dialog', { name: 'Clear all annotations' })
   await question.getByText('Remove every arrow from the 3D view.').waitFor()

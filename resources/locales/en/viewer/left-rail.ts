@@ -1,8 +1,8 @@
 export const leftRail = {
   home: 'Home — close all and start over',
   homeShort: 'Home',
-  expandSidebar: 'Expand sidebar',
-  collapseSidebar: 'Collapse sidebar',
+  expandSidebar: 'Pin sidebar',
+  collapseSidebar: 'Unpin sidebar',
   openMenu: 'Open DICOM',
   openMenuShort: 'Open',
   search: 'Search',
@@ -19,5 +19,5 @@ export const leftRail = {
   favourites: 'Favourites',
   favouritesTitle: 'Pinned sources — reopen a starred folder, file, ZIP, or CD quickly',
   history: 'History',
-  historyTitle: 'Recently opened sources; the list can be cleared there',
+  historyTitle: 'Recently opened sources and clear-all library list',
 } as const

@@ -23,7 +23,7 @@ export const mpr = {
     coronal: 'Coronal',
   },
   crosshairHints: {
-    rotate: 'Drag to turn the other two planes',
+    rotate: 'Rotate reference plane (square handle)',
     slab: 'Adjust slab thickness (rectangular handles)',
     move: 'Drag to move crosshair position',
     center: 'Crosshair center — syncs all planes',
@@ -57,7 +57,7 @@ export const mpr = {
     menuTitle: 'Crosshair options',
     centerAll: 'Center all planes',
     autoCenter: 'Auto-center on scroll',
-    sync: 'Crosshair to the middle of the active plane',
+    sync: 'Sync crosshair with cameras',
   },
   slab: {
     menuTitle: 'Thick slice',
@@ -98,8 +98,8 @@ export const mpr = {
     printUnavailable: 'Print is not available in this window.',
   },
   labels: {
-    show: 'Show the texts of drawings',
-    hide: 'Hide the texts of drawings',
+    show: 'Show measurement readouts',
+    hide: 'Hide measurement readouts',
     on: 'Labels on',
     off: 'Labels off',
   },
@@ -122,9 +122,9 @@ export const mpr = {
   },
   measure: {
     delete: 'Delete selected measurement',
-    deleteMenuTitle: 'Delete drawings',
+    deleteMenuTitle: 'Delete measurements',
     deleteSelected: 'Delete selected',
-    deleteDisabled: 'Select a drawing to delete',
+    deleteDisabled: 'Select a measurement to delete',
     clearAllTitle: 'Clear all annotations',
     clearAllConfirm: 'Every measurement and arrow is removed from all three MPR planes. Undo brings them back.',
     clearAllConfirmBtn: 'Clear all',
@@ -138,9 +138,9 @@ export const mpr = {
   errors: {
     load_failed: 'Could not load this series for MPR.',
     openFailed: {
-      mpr: 'MPR could not open. You can still view this series slice by slice.',
-      volume3d: 'The 3D view could not open. You can still view this series slice by slice.',
-      curvedMpr: 'Curved MPR could not open. You can still view this series slice by slice.',
+      mpr: 'MPR could not open. Returning to slice view.',
+      volume3d: 'The 3D view could not open. Returning to slice view.',
+      curvedMpr: 'Curved MPR could not open. Returning to slice view.',
     },
     fewerSlices: 'This computer does not have enough memory for all {{slices}} slices of the series. {{fitting}} of them, evenly spaced, will fit. The picture will be a little coarser.',
     noMemory: 'This computer does not have enough memory for this series. You can still view it slice by slice.',

@@ -333,7 +333,7 @@ export const volumeMeasure = {
   errors: {
     shared_file: 'This series has several slices in one file. Volumes can only be measured where each slice has a file of its own.',
     single_slice: 'This series has only one slice — volume measurement needs a multi-slice volume.',
-    missing_ipp: 'The file does not say where the slices lie (ImagePositionPatient), so their real spacing is not known.',
+    missing_ipp: 'ImagePositionPatient is missing — cannot compute real slice spacing.',
     insufficient_geometry: 'Not enough plane geometry to measure slice spacing.',
   },
   howTo: {

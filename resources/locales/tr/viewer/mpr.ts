@@ -23,7 +23,7 @@ export const mpr = {
     coronal: 'Koronal',
   },
   crosshairHints: {
-    rotate: 'Öteki iki düzlemi döndürmek için sürükleyin',
+    rotate: 'Referans düzlemini döndür (kare tutamaç)',
     slab: 'Kalın kesit kalınlığını ayarla (dikdörtgen tutamaçlar)',
     move: 'Artı imlecinin konumunu değiştirmek için sürükleyin',
     center: 'Artı imlecinin merkezi — tüm düzlemleri eşitler',
@@ -57,7 +57,7 @@ export const mpr = {
     menuTitle: 'Artı imleci seçenekleri',
     centerAll: 'Tüm düzlemleri ortala',
     autoCenter: 'Kaydırırken otomatik ortala',
-    sync: 'Artı imlecini etkin düzlemin ortasına getir',
+    sync: 'Artı imlecini kameralarla eşitle',
   },
   slab: {
     menuTitle: 'Kalın kesit',
@@ -98,8 +98,8 @@ export const mpr = {
     printUnavailable: 'Bu pencerede yazdırma kullanılamaz.',
   },
   labels: {
-    show: 'Çizimlerin yazılarını göster',
-    hide: 'Çizimlerin yazılarını gizle',
+    show: 'Ölçüm değerlerini göster',
+    hide: 'Ölçüm değerlerini gizle',
     on: 'Değerler açık',
     off: 'Değerler kapalı',
   },
@@ -122,9 +122,9 @@ export const mpr = {
   },
   measure: {
     delete: 'Seçili ölçümü sil',
-    deleteMenuTitle: 'Çizimleri sil',
+    deleteMenuTitle: 'Ölçümleri sil',
     deleteSelected: 'Seçileni sil',
-    deleteDisabled: 'Silmek için bir çizim seçin',
+    deleteDisabled: 'Silmek için bir ölçüm seçin',
     clearAllTitle: 'Tüm çizimleri temizle',
     clearAllConfirm: 'Üç MPR düzlemindeki tüm ölçümler ve oklar kaldırılır. Geri al onları geri getirir.',
     clearAllConfirmBtn: 'Tümünü temizle',
@@ -138,9 +138,9 @@ export const mpr = {
   errors: {
     load_failed: 'Bu seri MPR için yüklenemedi.',
     openFailed: {
-      mpr: 'MPR açılamadı. Seriyi kesit kesit görüntülemeye devam edebilirsiniz.',
-      volume3d: '3B görünüm açılamadı. Seriyi kesit kesit görüntülemeye devam edebilirsiniz.',
-      curvedMpr: 'Eğrisel MPR açılamadı. Seriyi kesit kesit görüntülemeye devam edebilirsiniz.',
+      mpr: 'MPR açılamadı. Kesit görünümüne dönülüyor.',
+      volume3d: '3B görünüm açılamadı. Kesit görünümüne dönülüyor.',
+      curvedMpr: 'Eğrisel MPR açılamadı. Kesit görünümüne dönülüyor.',
     },
     fewerSlices: 'Bu bilgisayarın belleği, serideki {{slices}} kesitin tümü için yetmiyor. Eşit aralıklarla seçilen {{fitting}} kesit sığar; görüntü biraz daha kaba olur.',
     noMemory: 'Bu bilgisayarın belleği bu seri için yetmiyor. Seriyi kesit kesit görüntülemeye devam edebilirsiniz.',
