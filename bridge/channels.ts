@@ -109,6 +109,7 @@ type Requests = {
   'app:downloadUpdate': () => { ok: boolean; [field: string]: unknown }
   'app:installUpdate': () => { ok: boolean; [field: string]: unknown }
   'app:holdWork': (held: HeldWork) => void
+  'app:workInOtherWindows': () => HeldWork
   'app:closeRatingComplete': (reply: { requestId: number }) => { ok: true }
 }
 

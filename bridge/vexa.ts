@@ -101,6 +101,8 @@ export function createVexa(host: HostConnection) {
     installUpdate: call('app:installUpdate'),
     /** As long as the page holds any work, it is asked before its window closes. */
     holdWork: call('app:holdWork'),
+    /** What the other main windows hold, each with its window for MPR, 3-D or curved MPR. */
+    workInOtherWindows: call('app:workInOtherWindows'),
     completeCloseRatingRequest: (requestId: number) => host.request('app:closeRatingComplete', { requestId }),
 
     onScanProgress: on('dicom:scanProgress'),

@@ -56,6 +56,9 @@ it('asks in any window that holds unsaved work, for as long as the user stays, a
   await answerRequest(first, first.id, 'viewer:openMprWindow', [{ seriesInstanceUID: '1.2', modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }] }])
   const mpr = windows.at(-1)!
   expect([windowMayClose(first), windowMayClose(last), windowMayClose(mpr)]).toEqual([false, true, true])
+  // Whoever clears the local data closes the studies of all windows.
+  const inOthers = (window: FakeWindow) => answerRequest(window, window.id, 'app:workInOtherWindows', [])
+  expect([await inOthers(last), await inOthers(first)]).toEqual([{ lengths: 1 }, {}])
   vi.advanceTimersByTime(60 * 60_000)
   expect([first.closings, mpr.closings]).toEqual([0, 0])
   closeAllButUnsaved()

@@ -1,5 +1,5 @@
 /** Main windows: how they open, what happens when their page hangs or crashes, and how they close. */
-import { holdsAny, readHeldWork } from '#shared/windows/held-work.ts'
+import { allWork, holdsAny, readHeldWork, type HeldWork } from '#shared/windows/held-work.ts'
 import type { PreviousRunSummary } from '#shared/windows/window-records.ts'
 import { grantPath } from '../access/path-grants.ts'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
@@ -25,8 +25,8 @@ type MainWindow = {
   isShown: boolean
   hungSince?: number
   pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout | undefined }
-  /** Whether the page or its advanced window has something that the user has not saved. */
-  holdsWork?: boolean
+  /** What the user has made in the page or its advanced window and not saved. */
+  work: HeldWork
 }
 
 const mainWindows = new Map<number, MainWindow>()
@@ -43,7 +43,7 @@ export async function openMainWindow(desktop: Desktop, path: string | null): Pro
   const window = await desktop.openWindow({ fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true })
   registerMainWindow(window)
   const via = path === null ? 'shortcut' : 'open_with'
-  mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false })
+  mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false, work: {} })
 }
 
 /** The first window that opens reports this to the analytics. */
@@ -131,18 +131,19 @@ export function windowMayClose(window: DesktopWindow): boolean {
   const main = mainWindows.get(id)
   if (!main) return isQuitting || advancedWindowMayClose(window)
   // Where the user is asked about unsaved work, he may stay, and keeps what he has drawn in the other window as well.
-  if (!main.holdsWork) closeAdvancedWindow(id)
+  const holdsWork = holdsAny(main.work)
+  if (!holdsWork) closeAdvancedWindow(id)
   isClosingForUpdate = false
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
-  if (isQuitting || (!isLast && !main.holdsWork)) return true
+  if (isQuitting || (!isLast && !holdsWork)) return true
   // The page may have been reloaded since it was asked, so it is asked again.
   if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId, isLast })
 
   const requestId = ++lastRatingRequest
   if (!main.window.send('app:closeRatingRequest', { requestId, isLast })) return true
   // With unsaved work there is no time limit: the user may take as long as he likes to decide.
-  const timer = main.holdsWork ? undefined : setTimeout(() => {
+  const timer = holdsWork ? undefined : setTimeout(() => {
     console.warn('[close-rating] renderer did not answer in time; closing window')
     finishClosing(main)
   }, CLOSE_RATING_REQUEST_TIMEOUT_MS)
@@ -152,8 +153,8 @@ export function windowMayClose(window: DesktopWindow): boolean {
 
 /** Call to install an update. A window with unsaved work asks first, because the user may have forgotten it in another window. */
 export function closeAllButUnsaved(): void {
-  for (const { window, holdsWork } of mainWindows.values()) {
-    if (holdsWork && !windowMayClose(window)) window.focus()
+  for (const { window, work } of mainWindows.values()) {
+    if (holdsAny(work) && !windowMayClose(window)) window.focus()
     else window.close()
   }
   isClosingForUpdate = true
@@ -188,8 +189,12 @@ export function registerMainWindowRequests() {
     'app:holdWork': (raw) => {
       const [held, { id }] = [readHeldWork(raw), askingPage()]
       const main = mainWindows.get(id)
-      if (main) main.holdsWork = holdsAny(held)
+      if (main) main.work = held
       else noteAdvancedWork(id, held)
+    },
+    'app:workInOtherWindows': () => {
+      const others = [...mainWindows.values()].filter(({ window }) => window.id !== askingPage().id)
+      return allWork(...others.map(({ work }) => work))
     },
     'app:closeRatingComplete': (reply: unknown) => {
       const main = mainWindows.get(askingPage().id)

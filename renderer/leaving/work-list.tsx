@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { allWork, holdsAny, type HeldWork, type WorkKind } from '#shared/windows/held-work.ts'
@@ -14,11 +15,13 @@ export function WorkList({ work }: { readonly work: HeldWork }) {
   )
 }
 
-/** What is lost with the open study. For a question that is asked in another place than the one before leaving. */
+/** What is lost when the studies of all windows close. For a question that is asked in another place than the one before leaving. */
 export function WorkToLose() {
   const { t } = useTranslation()
   const { here, inAdvancedWindow } = useStore(heldWork)
-  const work = allWork(here, inAdvancedWindow)
+  const [elsewhere, setElsewhere] = useState<HeldWork>({})
+  useEffect(() => void vexa.workInOtherWindows().then(setElsewhere), [])
+  const work = allWork(here, inAdvancedWindow, elsewhere)
   if (!holdsAny(work)) return null
   return (
     <div>

@@ -6,7 +6,7 @@ export const leave = {
   dontAskAgain: "Don't ask again about drawings",
   stay: 'Stay',
   leave: 'Leave anyway',
-  cleared: 'The open study is closed. This is lost with it:',
+  cleared: 'The studies in all windows are closed. This is lost with them:',
   work: {
     lesions_one: '{{count}} volume measurement',
     lesions_other: '{{count}} volume measurements',

@@ -6,7 +6,7 @@ export const leave = {
   dontAskAgain: 'Çizimler için bir daha sorma',
   stay: 'Burada kal',
   leave: 'Yine de ayrıl',
-  cleared: 'Açık tetkik kapatılır. Onunla birlikte şunlar kaybolur:',
+  cleared: 'Bütün pencerelerdeki tetkikler kapatılır. Onlarla birlikte şunlar kaybolur:',
   work: {
     lesions_one: '{{count}} hacim ölçümü',
     lesions_other: '{{count}} hacim ölçümü',
