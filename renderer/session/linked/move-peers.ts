@@ -48,10 +48,9 @@ const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, ()
 function movePeersBeside(cell: Cell): void {
   const view = cellView(cell.viewportId)
   const plane = view?.plane()
-  const seriesIn = ({ listed }: Cell) => listed.getState().series
   movePeers(cell, (peer) => {
     // While a point is marked, images that cross this one stay with it. The slices of a rebuilt plane have no number in other series.
-    const byNumber = view?.isRebuilt === false && !(linkedViews.getState().cursor && relationsOf(seriesIn(cell), seriesIn(peer)).length > 0)
+    const byNumber = view?.isRebuilt === false && !(linkedViews.getState().cursor && relationsOf(cell, peer).length > 0)
     return { beside: plane && { ...plane, frameOfReference: view?.frameOfReference() }, number: byNumber ? view.slice().shown : undefined }
   })
 }

@@ -1,4 +1,4 @@
-/** Tells how the images of two series lie to each other. */
+/** Tells how the images in two cells lie to each other. */
 import { getLinkedScrollEligibility } from '#shared/studies/linked-scroll-eligibility.ts'
 import { planesParallel } from '#shared/geometry/planes.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
@@ -6,6 +6,8 @@ import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { singleFrames } from '#shared/images/single-frames.ts'
 import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
+import type { Plane } from '../../imaging/index.ts'
+import type { Cell } from '../../viewer/index.ts'
 
 /** The different directions at right angles to the images. Most series have one, but a localizer has up to three. */
 const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] => {
@@ -21,19 +23,24 @@ const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] =
   return normals
 })
 
-const shareSpace = (a: IndexSeries, b: IndexSeries) =>
-  getLinkedScrollEligibility(singleFrames(a.instances), singleFrames(b.instances), a.seriesInstanceUID, b.seriesInstanceUID).ok
+/** This is asked with each slice that the user scrolls, so answers are remembered. A series that changes is a new object. */
+const shareSpace = remember((a: IndexSeries) => remember((b: IndexSeries) =>
+  getLinkedScrollEligibility(singleFrames(a.instances), singleFrames(b.instances), a.seriesInstanceUID, b.seriesInstanceUID).ok))
 
-type Relation = 'parallel' | 'crossing'
+/** The direction at right angles to each plane that a cell can rebuild from its series. */
+const REBUILT: Readonly<Record<Plane, Vector3>> = { axial: [0, 0, 1], sagittal: [1, 0, 0], coronal: [0, 1, 0] }
 
-function compare(a: IndexSeries, b: IndexSeries): readonly Relation[] {
-  if (!shareSpace(a, b)) return []
-  const found = directionsOf(a).flatMap((one) => directionsOf(b).map((other) => (planesParallel(one, other) ? 'parallel' : 'crossing')))
-  return [...new Set(found)]
+function directionsIn({ listed, reformat }: CellInView): readonly Vector3[] {
+  const { plane } = reformat.state.getState()
+  return plane ? [REBUILT[plane]] : directionsOf(listed.getState().series)
 }
 
-/** This is asked with each slice that the user scrolls, so answers are remembered. A series that changes is a new object. */
-const relations = remember((a: IndexSeries) => remember((b: IndexSeries) => compare(a, b)))
+type Relation = 'parallel' | 'crossing'
+type CellInView = Pick<Cell, 'listed' | 'reformat'>
 
-/** Whether there are parallel and crossing images in the two series. Empty if their positions cannot be compared. */
-export const relationsOf = (a: IndexSeries, b: IndexSeries): readonly Relation[] => relations(a)(b)
+/** Whether there are parallel and crossing images in the two cells. Empty if their positions cannot be compared. */
+export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {
+  if (!shareSpace(a.listed.getState().series)(b.listed.getState().series)) return []
+  const found = directionsIn(a).flatMap((one) => directionsIn(b).map((other) => (planesParallel(one, other) ? 'parallel' : 'crossing')))
+  return [...new Set(found)]
+}

@@ -3,9 +3,8 @@ import { useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { IndexSeries } from '#shared/studies/study-index.ts'
 import {
-  grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount,
+  followCells, grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
 import { isScrollResting, linkedViews, type LinkName } from '../../viewer/index.ts'
@@ -18,7 +17,7 @@ type Link = {
   readonly iconWhenOff?: LucideIcon
   /** The group of the viewer's messages that holds the texts of the button. */
   readonly texts: 'linkedScroll' | 'referenceLines' | 'linked3DCursor'
-  /** How two of the series must lie to each other. */
+  /** How the images of two cells must lie to each other. */
   readonly needs: 'parallel' | 'crossing'
 }
 
@@ -28,13 +27,12 @@ const LINKS: readonly Link[] = [
   { name: 'cursor', icon: LocateFixed, texts: 'linked3DCursor', needs: 'crossing' },
 ]
 
-const imagesInView = (): readonly IndexSeries[] => visibleCells().map(({ listed }) => listed.getState().series).filter(({ kind }) => !kind)
+const followView = (listener: () => void) =>
+  endAll([grid.subscribe(listener), scanSession.subscribe(listener), followCells(({ reformat }) => reformat.state.subscribe(listener))])
 
-const followView = (listener: () => void) => endAll([grid.subscribe(listener), scanSession.subscribe(listener)])
-
-/** Says how the series in view lie to each other. It is a single text, so that React can tell whether it has changed. */
+/** Says how the images in view lie to each other. It is a single text, so that React can tell whether it has changed. */
 function relationsInView(): string {
-  const images = imagesInView()
+  const images = visibleCells().filter(({ listed }) => !listed.getState().series.kind)
   if (images.length < 2) return 'alone'
   return [...new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b))))].toSorted().join()
 }
