@@ -19,6 +19,7 @@ import type { Instance } from './platform/system/single-instance.ts'
 import { systemStartedAt } from './platform/system/system-start.ts'
 import { registerRequests } from './register-requests.ts'
 import { advancedWindowClosed, advancedWindowReady } from './shell/advanced-windows.ts'
+import { offerToClose, withdrawOffer } from './shell/hung-window.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
   bypassCloseRatingAndClose, mainWindowHung, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun, windowCrashed,
@@ -68,12 +69,19 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     },
     mayClose: windowMayClose,
     closed(window) {
+      withdrawOffer(window)
       advancedWindowClosed(window)
       mainWindowClosed(window.id)
     },
     crashed: (window) => void windowCrashed(desktop, window),
-    hung: mainWindowHung,
-    responsive: mainWindowResponsive,
+    hung(window) {
+      mainWindowHung(window)
+      offerToClose(desktop, window)
+    },
+    responsive(window) {
+      mainWindowResponsive(window)
+      withdrawOffer(window)
+    },
     loadFailed: (_window, reason) => console.error('[did-fail-load]', reason),
     console: (window, level, text) => forwardPageConsole(window.id, level, text),
     refusedNavigation: (_window, address) => void openExternalLink(desktop, address),

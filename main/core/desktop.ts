@@ -80,8 +80,8 @@ export type Desktop = {
   pickFolder(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
   pickFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
   pickSaveFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
-  /** Answers the index of the chosen button. */
-  showMessage(owner: DesktopWindow | undefined, box: MessageBox): Promise<number>
+  /** Answers the index of the chosen button. Whoever ends the message answers with the last one. */
+  showMessage(owner: DesktopWindow | undefined, box: MessageBox, ending?: AbortController): Promise<number>
   writeImageToClipboard(owner: DesktopWindow, png: Uint8Array): Promise<boolean>
   openExternal(address: string): Promise<boolean>
   /** Resident and private bytes of each of the desktop's own processes, by process id. */

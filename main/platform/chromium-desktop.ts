@@ -81,7 +81,8 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     tellAllClosed()
   })
 
-  const show = (owner: DesktopWindow | undefined, request: DialogRequest) => showDialog(windows.alive(owner)?.page, request)
+  const show = (owner: DesktopWindow | undefined, request: DialogRequest, ending?: AbortController) =>
+    showDialog(windows.alive(owner)?.page, request, ending)
   const pick = async (owner: DesktopWindow | undefined, request: DialogRequest) => (await show(owner, request)) as string | undefined
 
   return {
@@ -94,7 +95,7 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     pickFolder: (owner, dialog) => pick(owner, { ask: 'folder', ...dialog }),
     pickFile: (owner, dialog) => pick(owner, { ask: 'file', ...dialog }),
     pickSaveFile: (owner, dialog) => pick(owner, { ask: 'save', ...dialog }),
-    showMessage: async (owner, box) => (await show(owner, { ask: 'message', ...box })) as number,
+    showMessage: async (owner, box, ending) => (await show(owner, { ask: 'message', ...box }, ending)) as number,
     async writeImageToClipboard(owner, png) {
       const window = windows.alive(owner)
       if (!window) return false

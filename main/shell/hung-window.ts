@@ -1,0 +1,37 @@
+/**
+ * Lets the user close a window whose page hangs. The window's own button cannot, since the browser waits for the page to say whether
+ * the window may close.
+ */
+import type { Desktop, DesktopWindow } from '../core/desktop.ts'
+import { tMain } from '../core/host-texts.ts'
+
+/** Long work also keeps a page from answering. It rarely takes so long. */
+const ASK_AFTER_MS = 30_000
+
+/** What ends the question about each window whose page hangs. */
+const hung = new Map<number, () => void>()
+
+async function askToClose(desktop: Desktop, window: DesktopWindow, ending: AbortController): Promise<void> {
+  const buttons = [tMain('dialog.closeWindow'), tMain('dialog.wait')]
+  // It has no owner, since a system without dialogs would show it in the owner's page, which hangs.
+  const answer = await desktop.showMessage(undefined, { kind: 'question', title: 'Orvelle', message: tMain('dialog.hungMessage'), buttons }, ending)
+  if (answer === 0 && !ending.signal.aborted) window.close()
+}
+
+export function offerToClose(desktop: Desktop, window: DesktopWindow): void {
+  withdrawOffer(window)
+  const ending = new AbortController()
+  const timer = setTimeout(() => {
+    askToClose(desktop, window, ending).catch((error: unknown) => console.error('[hung] the user could not be asked:', error))
+  }, ASK_AFTER_MS)
+  hung.set(window.id, () => {
+    clearTimeout(timer)
+    ending.abort()
+  })
+}
+
+/** Call when the page answers again, or its window has closed. */
+export function withdrawOffer({ id }: DesktopWindow): void {
+  hung.get(id)?.()
+  hung.delete(id)
+}
