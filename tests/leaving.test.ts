@@ -126,9 +126,11 @@ it('asks before drawings go, in whichever window they are, until the user does n
   await home.click()
   await question(page).getByText('2 lengths').waitFor()
   await question(page).getByRole('checkbox').check()
-  await question(page).getByRole('button', { name: 'Leave anyway' }).click()
+  // Many people press everything twice. The second press must not open a ZIP file by the button that appears there.
+  await question(page).getByRole('button', { name: 'Leave anyway' }).dblclick()
   await page.getByRole('button', { name: 'Open folder' }).waitFor()
   await eventually('the other window to close', () => mpr.isClosed())
+  expect(program.output()).not.toContain('[dialog]')
 
   await program.close()
   const next = await start()

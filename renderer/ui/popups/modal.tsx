@@ -2,6 +2,7 @@ import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type Focu
 import { OwnDialog } from '../keys/top-dialog.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
 import { isTypingTarget } from '../keys/typing-target.ts'
+import { swallowSecondPress } from './double-press.ts'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
   /** Called for Escape and for a press on the backdrop. */
@@ -71,6 +72,7 @@ export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: M
     return () => {
       removeEscape()
       element.close()
+      swallowSecondPress()
     }
   }, [])
 
