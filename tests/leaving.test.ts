@@ -80,6 +80,8 @@ it('counts a freehand cut and a line along a vessel as work', async () => {
   const volume = await openWindow(button(program.page, 'Open 3D'))
   await volume.getByRole('button', { name: 'Open light' }).click()
   await button(volume, 'Scalpel (freehand cut)').click()
+  // This text comes with the picture. Nothing can be cut before.
+  await volume.getByText('Scalpel · draw to cut').waitFor()
   const { x, y, width, height } = (await volume.locator('#volume3d-view').boundingBox())!
   await volume.mouse.move(x + 0.4 * width, y + 0.4 * height)
   await volume.mouse.down()
