@@ -6,10 +6,10 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it.each<[string, answersAfterMs: number, choice: number, asked: number, closed: number]>([
-  ['that hangs for good, if the user wants it', Infinity, 0, 1, 1],
-  ['that hangs for good, but not if he waits', Infinity, 1, 1, 0],
-  ['that answers while he reads, whatever he presses then', 40_000, 0, 1, 0],
-  ['that was only busy, about which he is not even asked', 20_000, 0, 0, 0],
+  ['that hangs for good, if the user wants it', Infinity, 1, 1, 1],
+  ['that hangs for good, but not if he waits', Infinity, 0, 1, 0],
+  ['that answers while he reads, whatever he presses then', 40_000, 1, 1, 0],
+  ['that was only busy, about which he is not even asked', 20_000, 1, 0, 0],
 ])('closes a window %s', async (_, answersAfterMs, choice, asked, closed) => {
   const close = vi.fn()
   const window = { id: 1, close } as unknown as DesktopWindow

@@ -12,10 +12,11 @@ const ASK_AFTER_MS = 30_000
 const hung = new Map<number, () => void>()
 
 async function askToClose(desktop: Desktop, window: DesktopWindow, ending: AbortController): Promise<void> {
-  const buttons = [tMain('dialog.closeWindow'), tMain('dialog.wait')]
+  // The question comes by itself, maybe while the user types elsewhere. So neither Enter nor Escape closes the window.
+  const buttons = [tMain('dialog.wait'), tMain('dialog.closeWindow'), tMain('dialog.cancel')]
   // It has no owner, since a system without dialogs would show it in the owner's page, which hangs.
   const answer = await desktop.showMessage(undefined, { kind: 'question', title: 'Orvelle', message: tMain('dialog.hungMessage'), buttons }, ending)
-  if (answer === 0 && !ending.signal.aborted) window.close()
+  if (answer === 1 && !ending.signal.aborted) window.close()
 }
 
 export function offerToClose(desktop: Desktop, window: DesktopWindow): void {
