@@ -1,5 +1,5 @@
 import { cache, Enums, eventTarget, type StackViewport } from '@cornerstonejs/core'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { slicesToTry, showSlicesOnceLoaded } from './loaded-slices.ts'
 
@@ -62,6 +62,26 @@ it('stays at the slice that the user came back to before the next one was there'
   void stack.setImageIdIndex(0)
   await arrives('b')
   expect([stack.shown, stack.currentImageIdIndex, stack.targetImageIdIndex]).toEqual([[], 0, 0])
+})
+
+it('goes as far as the wheel was turned, however late images arrive, and asks for none that it only passes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const viewport = stack as unknown as StackViewport
+  const asked = vi.spyOn(cache, 'getImageLoadObject')
+  viewport.scroll(1)
+  await vi.advanceTimersByTimeAsync(40)
+  viewport.scroll(1)
+  // An image that comes now belongs to the first notch, and the next one goes on from the second.
+  loads.get('b')!.resolve({ imageId: 'b', sizeInBytes: 1 })
+  await vi.advanceTimersByTimeAsync(20)
+  viewport.scroll(1)
+  expect([stack.shown, stack.targetImageIdIndex]).toEqual([['b'], 3])
+  // The hand turns back before the wheel has rested.
+  viewport.scroll(-2)
+  await vi.advanceTimersByTimeAsync(100)
+  expect([stack.shown, stack.currentImageIdIndex, stack.targetImageIdIndex]).toEqual([['b'], 1, 1])
+  expect(asked.mock.calls.flat()).not.toContain('c')
+  vi.useRealTimers()
 })
 
 it('passes over an image that cannot be loaded', async () => {

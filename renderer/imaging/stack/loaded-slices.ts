@@ -2,7 +2,7 @@ import { Enums, eventTarget, triggerEvent, type StackViewport } from '@cornersto
 import { dropHalfDrawn } from '../annotations/annotation-events.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { fileIdOf, frameIndexOf, type ImageId } from '../headers/image-id.ts'
-import { loadImage } from '../files/image-loader.ts'
+import { isImageLoaded, loadImage } from '../files/image-loader.ts'
 import { frame, framingOf, orientationOf } from './camera.ts'
 
 /** Members that the toolkit does not publish. */
@@ -27,6 +27,9 @@ export function slicesToTry(from: number, to: number, count: number): number[] {
   return slices
 }
 
+/** The wheel asks for an image that is not loaded once it has rested for this long, so that those it only passes are not read. */
+const REST_MS = 40
+
 /**
  * Makes a viewport load an image before it moves to its slice. The toolkit moves first, and until the image arrives,
  * index, annotations and readout would belong to another image than the picture. An image that cannot be loaded is
@@ -38,10 +41,10 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   let lastMove = 0
   let shownMove = 0
 
-  async function firstLoadable(slices: readonly number[]): Promise<ImageId | undefined> {
+  async function firstLoadable(imageIds: readonly ImageId[]): Promise<ImageId | undefined> {
     /** How many frames a file has that claims more, which may be thousands. */
     const framesHeld = new Map<ImageId, number>()
-    for (const imageId of slices.map((slice) => stack.imageIds[slice]!)) {
+    for (const imageId of imageIds) {
       if (frameIndexOf(imageId) >= (framesHeld.get(fileIdOf(imageId)) ?? Infinity)) continue
       try {
         await loadImage(imageId)
@@ -55,17 +58,23 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     return undefined
   }
 
-  viewport.setImageIdIndex = async (index) => {
+  async function moveTo(index: number, restMs = 0): Promise<ImageId> {
     const move = ++lastMove
     const from = stack.currentImageIdIndex
-    if (stack.imageIds[index] === undefined) return viewport.getCurrentImageId()
+    const aimed = stack.imageIds[index]
+    if (aimed === undefined) return viewport.getCurrentImageId()
     stack.targetImageIdIndex = index
     if (index === from) {
       // The user came back to this slice before the next image was there, so older moves must not leave it any more.
       shownMove = move
       return viewport.getCurrentImageId()
     }
-    const imageId = await firstLoadable(slicesToTry(from, index, stack.imageIds.length))
+    const toTry = slicesToTry(from, index, stack.imageIds.length).map((slice) => stack.imageIds[slice]!)
+    if (restMs > 0 && !isImageLoaded(aimed)) {
+      await new Promise((resolve) => setTimeout(resolve, restMs))
+      if (move !== lastMove || viewport.isDisabled) return viewport.getCurrentImageId()
+    }
+    const imageId = await firstLoadable(toTry)
     if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
     // The images of the stack may have changed meanwhile, and with them the index of this one.
     const slice = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
@@ -80,5 +89,12 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     // The toolkit forgets that a turned image of another shape fits differently. The image may have been turned as it arrived.
     if (turned) frame(viewport, { ...turned, ...orientationOf(viewport) })
     return shown
+  }
+
+  viewport.setImageIdIndex = (index) => moveTo(index)
+  // The toolkit's own way keeps the wheel's wish where newer moves and arriving images know nothing of it, and would overrule them.
+  viewport.scroll = (slices) => {
+    const last = stack.imageIds.length - 1
+    void moveTo(Math.max(0, Math.min(last, stack.targetImageIdIndex + slices)), REST_MS)
   }
 }
