@@ -55,19 +55,19 @@ export function LesionPreview({
     reportFailure(error)
     setDrawing('failed')
   }
-  const { slices, seen, spacing, found, views, arePartsShown, shapes, rings, isBuilding } =
+  const { own, seen, found, views, arePartsShown, shapes, rings, isBuilding } =
     useLesionShapes({ lesion, others, stack, showsAll, isFlat, findsParts: !isSaved, onFailure: fail })
   const { selected, note, select, choose } = usePartChoice(cell, lesion.id, { found, views }, onPartsChosen)
   const axes = useMemo(() => stackAxesOf(instances, stack.spacingMm), [instances, stack])
 
-  const shownPlane = useShownPlane(axes, spacing)
-  const scene = useMemo(() => spacing && axes && {
-    ...spaceOf(seen, spacing),
-    plane: showsSlice && shownPlane ? planeCorners(seen, shownPlane, spacing) : undefined,
+  const shownPlane = useShownPlane(axes, stack)
+  const scene = useMemo(() => own && axes && {
+    ...spaceOf(seen),
+    plane: showsSlice && shownPlane ? planeCorners(seen, shownPlane) : undefined,
     shapes: (shapes ?? []).map((shape, index) => ({
       ...shape, opacity: shape.isOther ? COMPANY : arePartsShown && selected !== undefined && selected !== index ? FADED : 1,
     })),
-  }, [spacing, axes, seen, showsSlice, shownPlane, shapes, arePartsShown, selected])
+  }, [own, axes, seen, showsSlice, shownPlane, shapes, arePartsShown, selected])
 
   const trouble = !scene ? 'noData' : drawing === 'failed' ? 'webglFallback' : undefined
   useEffect(() => {
@@ -90,7 +90,7 @@ export function LesionPreview({
             {(eye) => (
               <>
                 {scene && axes && !isFlat && <SolidView scene={scene} projection={projectionOf(eye, axes)} onFailure={fail} />}
-                {scene && axes && isFlat && <LesionRings scene={scene} projection={projectionOf(eye, axes)} rings={rings ?? []} spacing={spacing!} />}
+                {scene && axes && isFlat && <LesionRings scene={scene} projection={projectionOf(eye, axes)} rings={rings ?? []} />}
                 {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
                 {isBuilding && (
                   <div className={styles.building}>
@@ -107,7 +107,7 @@ export function LesionPreview({
           )}
           {!isFlat && found?.parts.length === 1 && <p>{t('volumeMeasure.parts.single')}</p>}
           {note && <p role="status">{note}</p>}
-          {isCoarse(slices) && <Notice tone="warning">{t('volumeMeasure.slice.preview.capped')}</Notice>}
+          {isCoarse(own?.slices ?? []) && <Notice tone="warning">{t('volumeMeasure.slice.preview.capped')}</Notice>}
           {trouble === 'webglFallback' && <Notice>{t('volumeMeasure.slice.preview.webglFallback')}</Notice>}
           <div className={styles.choices}>
             <Choice label={t('volumeMeasure.slice.preview.showPlane')} isOn={showsSlice} onChange={setShowsSlice} />

@@ -4,6 +4,7 @@ import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import { FIRST_EYE, projectionOf, surfaceAt, turnedBy } from './projection.ts'
 import { partViewsOf } from './part-views.ts'
+import { placedIn, spaceOf } from './space.ts'
 
 const part = (voxels: number): LesionPart => ({ voxels, core: 0, slices: [] })
 
@@ -29,6 +30,22 @@ test('a lesion is seen as it lies in the patient, whichever way its slices run',
   const turned = turnedBy(turnedBy(FIRST_EYE, 0.3, -0.2), -1, 2)
   expect(Math.hypot(...turned.right)).toBeCloseTo(1)
   expect(turned.right.reduce((sum, each, at) => sum + each * turned.up[at]!, 0)).toBeCloseTo(0)
+})
+
+test('heights are true where the gantry was tilted', () => {
+  const front = { right: [1, 0, 0], up: [0, 0, 1] } as const
+  const [, , slice] = projectionOf(front, { ...AXIAL, slice: [0, 3, 4] })
+  expect(slice.map((part) => part.toFixed(2))).toEqual(['0.00', '1.00', '-0.75'])
+})
+
+test('lesions lie at their true distance, also where slices lie unevenly', () => {
+  const region = { x: 0, y: 0, width: 1, height: 1, runs: [1], startsWithOne: true as const }
+  const images = [{ uid: 'a', rows: 1, columns: 1, pixelSpacing: [1, 1] as const }]
+  const heightIn = (slice: number, positionsMm?: readonly number[]) =>
+    spaceOf([placedIn({ images, indices: new Map(), spacingMm: 2, ...(positionsMm && { positionsMm }) }, [{ slice, region }])!]).middle[2]
+  expect([heightIn(1), heightIn(5)]).toEqual([3, 11])
+  const thickAbove = [0, 2, 4, 6, 10, 14, 18]
+  expect([heightIn(1, thickAbove), heightIn(5, thickAbove)]).toEqual([3, 15])
 })
 
 test('a click meets the surface in front', () => {

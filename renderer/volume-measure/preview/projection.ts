@@ -1,5 +1,5 @@
 /** Projects lesions onto the 3-D view. Points of a lesion are in mm along the columns, rows and slices of its stack. */
-import { cross, dot, turned, unit, type Vector3 } from '#shared/geometry/vectors.ts'
+import { cross, dot, scaled, turned, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import type { StackAxes } from '../body/stack-axes.ts'
 
@@ -25,8 +25,10 @@ export type Projection = readonly [column: Vector3, row: Vector3, slice: Vector3
 
 export function projectionOf({ right, up }: Eye, { column, row, slice }: StackAxes): Projection {
   const near = cross(right, up)
-  const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(unit(step), way)) as unknown as Vector3
-  return [seen(column), seen(row), seen(slice)]
+  const seen = (step: Vector3): Vector3 => [right, up, near].map((way) => dot(step, way)) as unknown as Vector3
+  // Heights are measured at right angles to the slices. With a tilted gantry, the way to a slice at that height is longer.
+  const height = Math.abs(dot(slice, unit(cross(column, row))))
+  return [seen(unit(column)), seen(unit(row)), seen(scaled(slice, 1 / height))]
 }
 
 export const seenAt = (projection: Projection, [x, y, z]: Vector3): Vector3 =>
