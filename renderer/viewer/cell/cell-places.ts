@@ -2,6 +2,7 @@
 import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { planesParallel } from '#shared/geometry/planes.ts'
 import { cellView, isImageLoaded, mayShareSpace, type CellView, type ImageId } from '../../imaging/index.ts'
+import type { Cine } from '../cine/cine.ts'
 import { imageBeside, imageThrough, liesIn } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from '../state/place.ts'
@@ -37,6 +38,7 @@ type PlacedCell = {
   readonly loader: SeriesLoader
   readonly look: CellLook
   readonly reformat: CellReformat
+  readonly cine: Pick<Cine, 'stop'>
 }
 
 /** Where a rebuilt plane must pass through to show the place. */
@@ -49,11 +51,16 @@ function pointFor(view: CellView, place: { readonly point: PatientPoint } | { re
   return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
 }
 
-export function createCellPlaces({ viewportId, loader, look, reformat }: PlacedCell): CellPlaces {
+export function createCellPlaces({ viewportId, loader, look, reformat, cine }: PlacedCell): CellPlaces {
   const isRebuilt = () => reformat.state.getState().plane !== null
   const isBuilding = () => reformat.state.getState().loading
   const readyView = () => (loader.state.getState().phase === 'ready' ? cellView(viewportId) : undefined)
   let lastOrder = 0
+  /** Begins an order and answers its number. A clip that plays would carry the cell away from where the order leads. */
+  const begin = () => {
+    cine.stop()
+    return ++lastOrder
+  }
 
   function picture(): Picture | undefined {
     const view = readyView()
@@ -90,7 +97,7 @@ export function createCellPlaces({ viewportId, loader, look, reformat }: PlacedC
   }
 
   async function goTo(place: Place): Promise<boolean> {
-    const order = ++lastOrder
+    const order = begin()
     const isWanted = () => order === lastOrder
     if ('imageId' in place) {
       const isShown = loader.showImage(place.imageId)
@@ -132,7 +139,7 @@ export function createCellPlaces({ viewportId, loader, look, reformat }: PlacedC
       return mayShareSpace(point.frameOfReference, view.frameOfReference()) && view.sliceThrough(point.position) === view.slice().shown
     },
     showSlice(slice) {
-      lastOrder++
+      begin()
       const view = readyView()
       if (view?.isRebuilt === isRebuilt()) void view.showSlice(slice)
     },
