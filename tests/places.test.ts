@@ -113,6 +113,10 @@ it('leads to a key image from any plane, marks no other slice as one, and says s
   await shows(1, 'x 24')
   const badge = cell(1).getByText('Key image', { exact: true })
   expect(await badge.count()).toBe(0)
+  // A clip that plays must not go on from there.
+  await use(1)
+  await page.keyboard.press('Space')
+  await cell(1).getByRole('button', { name: 'Pause' }).waitFor({ state: 'attached' })
   await page.getByRole('treeitem', { name: /slice 13/ }).click()
   await shows(1, 'z 24')
   await badge.waitFor()
@@ -148,6 +152,28 @@ it('brings a point into view on every plane, and marks it nowhere else', async (
   await shows(3, 'z 10')
   await shows(2, 'x 24')
   expect([await isMarked(2), await isMarked(3)]).toEqual([true, false])
+})
+
+it('shows a drawing on its own series alone, also where a plane of another one lies at the same place', async () => {
+  const drawnIn = (number: number) => cell(number).locator('.ov-stack-viewport .svg-layer').getByText(/^L: /)
+  await scrollTo(1, 13)
+  await cell(1).focus()
+  await page.keyboard.press('b')
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  await page.mouse.move(x + width * 0.45, y + height * 0.4)
+  await page.mouse.down()
+  await page.mouse.move(x + width * 0.6, y + height * 0.5, { steps: 4 })
+  await page.mouse.up()
+  await drawnIn(1).waitFor()
+  await use(2)
+  await plane(2, 'Axial')
+  await shows(2, 'z 26')
+  await cell(2).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
+  await shows(2, 'z 24')
+  expect([await drawnIn(1).count(), await drawnIn(2).count()]).toEqual([1, 0])
+  await plane(2, 'Sagittal')
+  await use(1)
+  await page.keyboard.press('Control+z')
 })
 
 it('scrolls rebuilt planes along with others, and past slices that cannot be shown to the nearest one', async () => {

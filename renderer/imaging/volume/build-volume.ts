@@ -23,7 +23,12 @@ export type VolumeVoxels = {
   readonly voxels?: Voxels
 }
 
-type VolumeRequest = { readonly volumeId: string; readonly images: readonly VolumeImage[]; readonly signal: AbortSignal }
+type VolumeRequest = {
+  readonly volumeId: string
+  readonly frameOfReferenceUID?: string
+  readonly images: readonly VolumeImage[]
+  readonly signal: AbortSignal
+}
 
 const decodedOf = (images: readonly VolumeImage[]) => images.flatMap(({ image }) => image ?? [])
 
@@ -57,15 +62,13 @@ export async function buildFromVoxels(
 ): Promise<VolumeVoxels> {
   const slices = cutIntoSlices(voxels, grid.slices)
   const like = images.find(({ image }) => image)!.imageId
-  // The voxels were moved. Drawings on the images would not fit them, so the volume gets a frame of reference of its own.
-  const frameOfReferenceUID = volumeId
-  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, seriesWay: wayThrough(images), frameOfReferenceUID }, signal)
+  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, seriesWay: wayThrough(images) }, signal)
   return { grid, slices }
 }
 
 /** Uses the voxels of the images themselves. Only an image that is missing gets blank ones. */
 export async function buildFromImages(request: VolumeRequest): Promise<VolumeVoxels> {
-  const { volumeId, signal } = request
+  const { volumeId, frameOfReferenceUID, signal } = request
   const { grid, order } = stackOf(request.images)
   const images = order.map((index) => request.images[index]!)
   const decoded = decodedOf(images)
@@ -75,6 +78,6 @@ export async function buildFromImages(request: VolumeRequest): Promise<VolumeVox
   // Other cells may have pushed images out of the cache while the last ones arrived.
   for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
   const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))
-  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images) }, signal)
+  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images), frameOfReferenceUID }, signal)
   return { grid, slices: images.map(({ image }) => (image ? (image.getPixelData() as Voxels) : blank)) }
 }

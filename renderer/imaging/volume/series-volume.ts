@@ -131,7 +131,7 @@ async function build(
   const { images, growing } = await loadImages(volumeId, wanted, signal, (done, total, early) => onProgress(done, parts * total, early))
   // The toolkit cannot change the type of the voxels that it draws, so another type needs another volume.
   const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
-  const request = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, images, signal }
+  const request = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, frameOfReferenceUID: volumeId, images, signal }
   const release = () => {
     dropVolume(request.volumeId)
     dropVolume(volumeId)

@@ -22,7 +22,10 @@ type Content = VolumeDetails & {
   readonly slices: readonly VolumeSlice[]
   /** A type that holds the values of every slice. */
   readonly type: VoxelType
-  /** Where it is absent, that of the image counts. Drawings in one frame of reference are not shown in another. */
+  /**
+   * The toolkit shows a drawing in all volumes of its frame of reference, which all series of an exam may share. So each volume has
+   * one of its own, unless this names that of the volume which it replaces.
+   */
   readonly frameOfReferenceUID?: string
 }
 
@@ -62,7 +65,7 @@ export function putVolume({ volumeId, grid, type, like, seriesWay, frameOfRefere
     volumeId,
     metadata: {
       ...metadata,
-      FrameOfReferenceUID: frameOfReferenceUID ?? metadata.FrameOfReferenceUID,
+      FrameOfReferenceUID: frameOfReferenceUID ?? volumeId,
       ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
       PixelSpacing: [grid.spacing[1], grid.spacing[0]],
       Columns: grid.columns,
