@@ -138,7 +138,9 @@ it('through drawing, accepting, undo, saving and changing again', async () => {
   await expectTrueVolumes('two outlines with a gap')
   const { volume } = await first()
   await goTo(8)
-  const { x, y, height } = (await page.locator('[data-takes="ghost"] + path').boundingBox())!
+  const estimate = page.locator('[data-takes="ghost"] + path')
+  await estimate.waitFor()
+  const { x, y, height } = (await estimate.boundingBox())!
   await tool('Brush')
   await page.mouse.click(x - 2, y + height / 2)
   await panel().getByText('Outlined: 3 slices').waitFor()
