@@ -33,7 +33,7 @@ export default defineConfig({
       // These share processes, because most of their time would go into loading the toolkit for each file.
       unit({ name: 'pure', include: pureTests, isolate: false, setupFiles: ['tests/before-each-file.ts'] }),
       {
-        // Each of these starts the whole program and keeps about one processor busy.
+        // Each of these starts the whole program. Without a graphics card its pictures keep two processors busy.
         test: {
           name: 'program',
           include: ['tests/*.test.ts'],
@@ -41,7 +41,7 @@ export default defineConfig({
           testTimeout: 300_000,
           hookTimeout: 300_000,
           expect: { poll: { timeout: PATIENCE_MS } },
-          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() / 2)),
           sequence: { groupOrder: 1 },
         },
       },
