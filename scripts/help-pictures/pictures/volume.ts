@@ -177,7 +177,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await card.scrollIntoViewIfNeeded()
       await page.mouse.move(5, 795)
       await page.waitForTimeout(500)
-      return around([card], 8)
+      return around([card])
     },
   },
   'volume/vol-saved-list.png': {
