@@ -5,7 +5,7 @@ import type { ScanResult } from '#shared/studies/scan-records.ts'
 import type { OpenedSource } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
-import { leaveStudy, losesWithStudy } from '../../leaving/index.ts'
+import { cancelLeave, leaveStudy, losesWithStudy } from '../../leaving/index.ts'
 import { forgetAllDrawings, forgetCalibrations } from '../../tools/index.ts'
 import { emptyGrid } from '../cells/grid.ts'
 import { leaveAdvancedWindow } from '../cells/launch-advanced-window.ts'
@@ -42,6 +42,8 @@ export const localDataCleared = createStore(() => 0)
 /** Leaves the source without asking, since the user has already agreed to lose all data. */
 export function noteLocalDataCleared(): void {
   localDataCleared.setState((count) => count + 1, true)
+  // A question that is still open could save lesions of what has just been deleted.
+  cancelLeave()
   leaveSource()
 }
 

@@ -5,7 +5,7 @@ import { measuredCell } from '../../../tests/measured-cell.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { addLesion, changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
 import { cancelLeave, discardAndLeave, leaveWindow, pendingLeave, saveAndLeave } from '../../leaving/index.ts'
-import { allCells, goHome, scanSession } from '../../session/index.ts'
+import { allCells, goHome, noteLocalDataCleared, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { followLesions } from './follow-lesions.ts'
@@ -39,6 +39,19 @@ test('whoever leaves the study is asked about each lesion, not only about the on
   expect([isAsking(), allCells().length]).toEqual([true, 1])
   discardAndLeave()
   expect([isAsking(), allCells().length]).toEqual([false, 0])
+  stop()
+})
+
+test('once the user has deleted all data in another window, he can no longer save lesions of it', () => {
+  installHost({ holdWork: async () => {}, volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) } })
+  scanSession.setState({ index: buildDicomIndex([image('one', 1, { studyInstanceUID: 'left' })]) })
+  fillSlots(['one'])
+  const stop = followLesions()
+  allCells()[0]!.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing })))
+  goHome()
+  expect(isAsking()).toBe(true)
+  noteLocalDataCleared()
+  expect(isAsking()).toBe(false)
   stop()
 })
 
