@@ -5,6 +5,7 @@ import {
 import { getString, getUint16 } from '#shared/dicom/dicom-values.ts'
 import { framesInFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { singleFrames } from '#shared/images/single-frames.ts'
 
 /** An item's tag, as a number of four bytes. */
 const ITEM = 0xe000fffe
@@ -68,5 +69,7 @@ export function withoutMissingFrames(instance: InstanceRecord, dataSet: DicomDat
   const declared = instance.kind === 'video' ? 1 : framesInFile(instance)
   const framesHeld = declared > 1 ? Math.max(1, roomForFrames(dataSet, fileBytes)) : declared
   if (!(framesHeld < declared)) return instance
+  // A record of one frame says itself where that lies.
+  if (framesHeld === 1) return { ...singleFrames([instance])[0]!, framesHeld }
   return { ...instance, framesHeld, ...(instance.frames && { frames: instance.frames.slice(0, framesHeld) }) }
 }

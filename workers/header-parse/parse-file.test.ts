@@ -134,6 +134,11 @@ test.each<[string, Attributes, Encoding, Partial<InstanceRecord>]>([
   expect({ numberOfFrames, ...(framesHeld && { framesHeld }) }).toEqual(expected)
 })
 
+test('the only frame that is there lies where the header says', async () => {
+  const places = [5, 8].map((z) => ({ ImagePositionPatient: [0, 0, z], ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }))
+  expect(await parseMade({ NumberOfFrames: 2, ...frameAttributes(undefined, places), ...pixels(1) })).toMatchObject({ framesHeld: 1, imagePositionPatient: [0, 0, 5] })
+})
+
 const threeFrames = makeDicom({ NumberOfFrames: 3 }, { ...jpeg, frames: Array.from({ length: 3 }, () => [new Uint8Array(100)]) })
 test.each<[string, Uint8Array]>([
   ['have a length together', Buffer.from(threeFrames.toString('latin1').replace('OB\0\0\xff\xff\xff\xff', 'OB\0\0\x4c\x01\0\0'), 'latin1')],
