@@ -111,6 +111,7 @@ type Requests = {
   'app:holdWork': (held: HeldWork) => void
   'app:workInOtherWindows': () => HeldWork
   'app:closeRatingComplete': (reply: { requestId: number }) => { ok: true }
+  'app:closeCancelled': (requestId: number) => void
 }
 
 /** The most that one request may hold. */

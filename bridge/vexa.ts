@@ -104,6 +104,8 @@ export function createVexa(host: HostConnection) {
     /** What the other main windows hold, each with its window for MPR, 3-D or curved MPR. */
     workInOtherWindows: call('app:workInOtherWindows'),
     completeCloseRatingRequest: (requestId: number) => host.request('app:closeRatingComplete', { requestId }),
+    /** The user was asked about work that he would lose, and has decided to stay. */
+    cancelClose: call('app:closeCancelled'),
 
     onScanProgress: on('dicom:scanProgress'),
     onScanPartial: on('dicom:scanPartial'),

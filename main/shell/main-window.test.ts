@@ -80,6 +80,20 @@ it('ends what a page was opening when it crashed', async () => {
   expect(signal.aborted).toBe(true)
 })
 
+it('asks what to do with a page that crashes after the user has decided to stay, and asks him anew when he closes it later', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  await openMainWindow(desktop, null)
+  const window = windows.at(-1)!
+  await answerRequest(window, window.id, 'app:holdWork', [{ lengths: 1 }])
+  expect(windowMayClose(window)).toBe(false)
+  await answerRequest(window, window.id, 'app:closeCancelled', [window.asked[0]])
+  const showMessage = vi.fn(async () => 1)
+  await windowCrashed({ ...desktop, showMessage }, window)
+  expect([showMessage.mock.calls.length, window.closings]).toEqual([1, 0])
+  expect(windowMayClose(window)).toBe(false)
+  expect(new Set(window.asked).size).toBe(2)
+})
+
 it('reloads a crashed page only when the user has not done so in the window', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const reload = vi.fn()

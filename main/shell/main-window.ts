@@ -116,9 +116,13 @@ export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Pr
   }
 }
 
-function finishClosing(main: MainWindow): void {
+function forgetCloseRequest(main: MainWindow): void {
   clearTimeout(main.pendingRating?.timer)
   main.pendingRating = undefined
+}
+
+function finishClosing(main: MainWindow): void {
+  forgetCloseRequest(main)
   main.window.close()
 }
 
@@ -202,6 +206,10 @@ export function registerMainWindowRequests() {
       const requestId = (reply as { requestId?: unknown } | null | undefined)?.requestId
       if (typeof requestId === 'number' && Math.floor(requestId) === main.pendingRating?.requestId) finishClosing(main)
       return { ok: true }
+    },
+    'app:closeCancelled': (requestId) => {
+      const main = mainWindows.get(askingPage().id)
+      if (main && requestId === main.pendingRating?.requestId) forgetCloseRequest(main)
     },
   })
 }

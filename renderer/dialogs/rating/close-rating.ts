@@ -40,11 +40,7 @@ export function followCloseRequests(): () => void {
       persistCloseRatingShown(Date.now())
       closeRating.setState({ requestId })
     }
-    const stay = () => {
-      // The user may want to close the window again later, and must then be asked again.
-      lastRequest = requestId - 1
-    }
-    leaveWindow(answer, stay)
+    leaveWindow(answer, () => void vexa.cancelClose(requestId))
   })
   return () => {
     stopWatching()
