@@ -94,6 +94,18 @@ it('asks what to do with a page that crashes after the user has decided to stay,
   expect(new Set(window.asked).size).toBe(2)
 })
 
+it('no longer asks about what was in an MPR window whose page has crashed', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  await openMainWindow(desktop, null)
+  const main = windows.at(-1)!
+  const told = vi.spyOn(main, 'send')
+  await answerRequest(main, main.id, 'viewer:openMprWindow', [{ seriesInstanceUID: '1.2', modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }] }])
+  const mpr = windows.at(-1)!
+  await answerRequest(mpr, main.id, 'app:holdWork', [{ lengths: 1 }])
+  await windowCrashed(desktop, mpr)
+  expect(told.mock.calls.filter(([channel]) => channel === 'viewer:advancedWindowWork').map(([, work]) => work)).toEqual([{ lengths: 1 }, {}])
+})
+
 it('reloads a crashed page only when the user has not done so in the window', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const reload = vi.fn()

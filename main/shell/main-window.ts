@@ -99,6 +99,8 @@ export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Pr
   const main = mainWindows.get(window.id)
   // No page is left to hear of the scan, and while it reads a disc no other window may open one.
   if (main) runInWindow(window.id, cancelActiveScan)
+  // What the user had drawn in an advanced window is gone, so its main window need not ask about it.
+  else noteAdvancedWork(window.id, {})
   if (main?.pendingRating) return finishClosing(main)
   if (crashPrompts.has(window.id)) return
   crashPrompts.add(window.id)
