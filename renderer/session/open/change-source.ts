@@ -8,7 +8,7 @@ import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImage
 import { cancelLeave, leaveStudy, losesWithStudy } from '../../leaving/index.ts'
 import { forgetAllDrawings, forgetCalibrations } from '../../tools/index.ts'
 import { emptyGrid } from '../cells/grid.ts'
-import { leaveAdvancedWindow } from '../cells/launch-advanced-window.ts'
+import { advancedWindow, leaveAdvancedWindow } from '../cells/launch-advanced-window.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
 import { clearMessages, showError } from '../source/window-messages.ts'
@@ -69,8 +69,9 @@ export async function openSource(
   prepare: (isOver: () => boolean) => Promise<ScanResult | undefined>,
   others?: readonly OpenedSource[],
 ): Promise<ScanResult | undefined> {
-  const isFirst = scanSession.getState().epoch === 0
-  if (!isFirst && losesWithStudy() && !(await mayLeaveSource())) return undefined
+  // After the page has failed, its MPR or 3-D window is still open, and stays so if the new page begins with the same study.
+  const isReopened = scanSession.getState().epoch === 0 && advancedWindow.getState().session !== null
+  if (!isReopened && losesWithStudy() && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path, others)
   const isOver = () => {
     const state = scanSession.getState()
@@ -79,8 +80,7 @@ export async function openSource(
   try {
     // This stands within the `try`, so that nothing new is opened if the study before cannot be cleared away.
     clearStudy()
-    // After the page has failed, its MPR or 3-D window is still open. The first source of the new page is the same study again.
-    if (!isFirst) leaveAdvancedWindow()
+    if (!isReopened) leaveAdvancedWindow()
     const scan = await prepare(isOver)
     if (isOver()) return undefined
     if (!scan) throw new Error('The host answered without a scan')

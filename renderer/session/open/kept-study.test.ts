@@ -4,9 +4,11 @@ import type { OpenStudy } from '#shared/windows/window-records.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
 import { grid } from '../cells/grid.ts'
-import { followScan } from '../source/scan-session.ts'
+import { advancedWindow } from '../cells/launch-advanced-window.ts'
+import { followScan, scanSession } from '../source/scan-session.ts'
 import { followOpenStudy, reopenStudy } from './kept-study.ts'
 import { goHome } from './change-source.ts'
+import { openFolderPath } from './open-sources.ts'
 
 const study: OpenStudy = {
   sources: [{ kind: 'folder', path: '/a' }, { kind: 'folder', path: '/b' }],
@@ -35,4 +37,22 @@ it('opens again all that was open, as it stood, and keeps it only once the page 
   goHome()
   expect(keepStudy).toHaveBeenLastCalledWith(null)
   stops.forEach((stop) => stop())
+})
+
+it('closes the MPR window that a failed page has left, unless it opens the same study again', async () => {
+  const closeAdvancedWindow = vi.fn(async () => ({ ok: true }) as const)
+  const session = { kind: 'mpr', seriesInstanceUID: '3', modality: 'CT', instances: [] } as const
+  installHost({ closeAdvancedWindow, takeKeptStudy: async () => ({ hasFailedAgain: false, study, advancedWindow: session }) })
+  const startAnew = () => {
+    scanSession.setState(scanSession.getInitialState(), true)
+    advancedWindow.setState({ session: null })
+  }
+  startAnew()
+  await reopenStudy()
+  await settle()
+  expect([scans.length, closeAdvancedWindow.mock.calls.length]).toEqual([1, 0])
+  startAnew()
+  void openFolderPath('/somebody-else')
+  await settle()
+  expect([scans.length, closeAdvancedWindow.mock.calls.length]).toEqual([2, 1])
 })
