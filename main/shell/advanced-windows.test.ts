@@ -118,6 +118,16 @@ it('opens a new window while the last one is still closing', async () => {
   expect(parent.heard).toHaveLength(1)
 })
 
+it('opens no window for the rest of a series once the user has closed that of its beginning, or replaced it', async () => {
+  const sendRest = () => ask('viewer:openMprWindow', { ...session(), isUnasked: true })
+  await ask('viewer:openMprWindow', session())
+  await ask('viewer:closeAdvancedWindow')
+  expect(await sendRest()).toEqual({ ok: false, reason: 'closed' })
+  await ask('viewer:openVolume3dWindow', session())
+  expect(await sendRest()).toEqual({ ok: false, reason: 'closed' })
+  expect([opened.length, closing]).toEqual([2, [opened[0]]])
+})
+
 it('closes with its parent, also when that goes first', async () => {
   const opening = ask('viewer:openMprWindow', session())
   await new Promise((resolve) => setTimeout(resolve))

@@ -137,6 +137,8 @@ async function openWindowFor(
     open.window.send('viewer:initSession', session)
     return { ok: true }
   }
+  // The rest of a series comes by itself. The user may have closed the window that it was meant for, or opened another.
+  if (session.isUnasked) return { ok: false, reason: 'closed' }
   dropWindow(parentId)
   open?.window.close()
 

@@ -121,7 +121,7 @@ it('closes a window that opens after its study was left', async () => {
   expect(vexa.closeAdvancedWindow).toHaveBeenCalledOnce()
 })
 
-it('hands the window the rest of a series that was still being found', async () => {
+it.each([false, true])('hands the window the rest of a series that was still being found, unless the user has just closed it: %s', async (isClosed) => {
   const found = (count: number) => buildDicomIndex(Array.from({ length: count }, (_, at) => image('1', at)))
   scanSession.setState({ scanStatus: 'scanning', index: found(1) })
   await launch('mpr', '1')
@@ -131,6 +131,7 @@ it('hands the window the rest of a series that was still being found', async () 
   expect(replies).toEqual([])
   scanSession.setState({ scanStatus: 'done' })
   await settle()
-  await reply({ ok: true })
-  expect(advancedWindow.getState().session?.instances).toHaveLength(2)
+  if (isClosed) closeWindow()
+  await reply(isClosed ? { ok: false, reason: 'closed' } : { ok: true })
+  expect([advancedWindow.getState().session?.instances.length, hasNotice()]).toEqual([isClosed ? undefined : 2, false])
 })

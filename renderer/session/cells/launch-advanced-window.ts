@@ -35,6 +35,11 @@ function refusalMessage(kind: AdvancedWindowKind, reason: string): LocalText {
   return (t) => t(`viewer:mpr.errors.openFailed.${kind}`)
 }
 
+function tellRefusal(kind: AdvancedWindowKind, reason: string): void {
+  showNotice(refusalMessage(kind, reason))
+  if (kind !== 'segmentation') reportUsage({ type: 'volumeOpened', kind, result: 'fail' })
+}
+
 const pinFilesOf = (session: AdvancedViewerSession | null) =>
   vexa.pinSeriesPaths(session?.instances.map(({ filePath }) => filePath) ?? [])
 
@@ -98,8 +103,8 @@ async function openFor(kind: AdvancedWindowKind, series: IndexSeries, more: Pick
     void completeSeries(kind, session)
   } else {
     if (hasClosedMeanwhile) advancedWindow.setState({ session: null })
-    showNotice(refusalMessage(kind, reply.reason))
-    if (kind !== 'segmentation') reportUsage({ type: 'volumeOpened', kind, result: 'fail' })
+    // Nobody misses the rest of a series in a window that he has closed.
+    if (!more.isUnasked || reply.reason !== 'closed') tellRefusal(kind, reply.reason)
   }
   // The host forgets the files to keep when a window closes, and an earlier window that stayed needs its own files again.
   await pinFilesOf(advancedWindow.getState().session)
