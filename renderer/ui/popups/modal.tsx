@@ -2,7 +2,7 @@ import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type Focu
 import { OwnDialog } from '../keys/top-dialog.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
 import { isTypingTarget } from '../keys/typing-target.ts'
-import { swallowSecondPress } from './double-press.ts'
+import { keepPresses } from './double-press.ts'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
   /** Called for Escape and for a press on the backdrop. */
@@ -69,10 +69,11 @@ export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: M
     element.showModal()
     firstStop(element)?.focus()
     const removeEscape = pushEscape(() => close())
+    const letPressesGo = keepPresses()
     return () => {
       removeEscape()
       element.close()
-      swallowSecondPress()
+      letPressesGo()
     }
   }, [])
 
