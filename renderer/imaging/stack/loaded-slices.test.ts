@@ -84,6 +84,16 @@ it('goes as far as the wheel was turned, however late images arrive, and asks fo
   vi.useRealTimers()
 })
 
+it('goes where the wheel was turned to although an image was asked for meanwhile that the stack does not have', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  ;(stack as unknown as StackViewport).scroll(1)
+  void stack.setImageIdIndex(-1)
+  loads.get('b')!.resolve({ imageId: 'b', sizeInBytes: 1 })
+  await vi.advanceTimersByTimeAsync(50)
+  vi.useRealTimers()
+  expect([stack.shown, stack.targetImageIdIndex]).toEqual([['b'], 1])
+})
+
 it('passes over an image that cannot be loaded', async () => {
   void stack.setImageIdIndex(2)
   loads.get('c')!.reject(new Error('damaged'))

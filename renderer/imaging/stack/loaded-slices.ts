@@ -59,10 +59,10 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   }
 
   async function moveTo(index: number, restMs = 0): Promise<ImageId> {
-    const move = ++lastMove
     const from = stack.currentImageIdIndex
     const aimed = stack.imageIds[index]
     if (aimed === undefined) return viewport.getCurrentImageId()
+    const move = ++lastMove
     stack.targetImageIdIndex = index
     if (index === from) {
       // The user came back to this slice before the next image was there, so older moves must not leave it any more.
