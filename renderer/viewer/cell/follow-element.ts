@@ -42,6 +42,8 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
   const fitLayout = ({ layoutPreset }: Grid) => setViewportKind(viewportId, layoutPreset === '1x1' ? 'large' : 'small')
   fitLayout(grid.getState())
   return endAll([
+    // While a clip plays, nobody else tells the loader that the cell is no longer at the image to which it was led.
+    () => cine.state.getState().playing && stackView(viewportId) && loader.noteMoved(),
     followViewport(element, viewportId, {
       onImage(imageId) {
         // Before the first image is ready, only the loader changes images.
