@@ -42,7 +42,7 @@ export function SliceFlow({ hasJustGrown, onDismissGrown }: SliceFlowProps) {
     <div ref={ref} className={styles.flow} data-compact={isCompact || undefined}>
       {grownSlices > 0 && (
         <Notice tone="success" onClose={onDismissGrown} closeLabel={t('autoDoneDismiss')}>
-          {t('autoDoneBanner', { n: grownSlices, volume: result ? formatNumber(result.volumeCm3, { decimals: 2 }) : '…' })}
+          {t('autoDoneBanner', { count: grownSlices, volume: result ? formatNumber(result.volumeCm3, { decimals: 2 }) : '…' })}
         </Notice>
       )}
       <SliceToolsSection isReady={spacing?.ok === true} isCompact={isCompact} />

@@ -128,9 +128,9 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, grownSlices, volumeC
     ...(seed && { seed: t('seed.summary', { slice: (indices.get(seed.image) ?? 0) + 1 }) }),
     ...(range && { range: t('range.summary', { ...ends(range), unit: t(isCt(flow) ? 'unitHu' : 'unitSignal') }) }),
     ...(hasBox(wizard) && { box: t('box.summaryDone') }),
-    ...(grownSlices > 0 && { grow: t('grow.summary', { n: grownSlices }) }),
+    ...(grownSlices > 0 && { grow: t('grow.summary', { count: grownSlices }) }),
     ...(isChecked && { correct: t('correct.volumePending') }),
-    ...(volume && { correct: t('correct.summary', { volume, n: slices }) }),
+    ...(volume && { correct: t('correct.summary', { volume, count: slices }) }),
   }
 }
 
