@@ -34,7 +34,7 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
   return (
     <Dialog
       alert={{ titleId, textId }}
-      title={<span className={styles.title}><TriangleAlert aria-hidden />{t(canSave ? 'viewer:volumeMeasure.unsaved.title' : 'leave.title')}</span>}
+      title={<><TriangleAlert aria-hidden />{t(canSave ? 'viewer:volumeMeasure.unsaved.title' : 'leave.title')}</>}
       onClose={cancelLeave}
       closesOnBackdrop={false}
       actions={canSave ? (

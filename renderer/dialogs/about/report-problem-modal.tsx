@@ -19,10 +19,10 @@ export function ReportProblemModal({ os, onClose }: ReportProblemModalProps) {
   return (
     <Dialog
       title={
-        <span className={styles.title}>
+        <>
           <Mail aria-hidden />
           {t('reportProblem.title')}
-        </span>
+        </>
       }
       describedBy="report-problem-text"
       onClose={onClose}

@@ -27,11 +27,11 @@ export function WhatsNewModal({ version, onClose, onOpenHelp }: WhatsNewModalPro
   return (
     <Dialog
       title={
-        <span className={styles.title}>
+        <>
           <Sparkles aria-hidden />
           {t('whatsNewModal.title')}
-          <small>{t('whatsNewModal.version', { version })}</small>
-        </span>
+          <small className={styles.version}>{t('whatsNewModal.version', { version })}</small>
+        </>
       }
       width="medium"
       onClose={finish}
