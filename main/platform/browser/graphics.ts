@@ -25,7 +25,8 @@ export function graphicsFlags(profileFolder: string): string[] {
   flags.push('--disable-gpu-process-crash-limit')
   // The faster of the two software drivers is on the browser's blocklist. With a device, the list may hold a card that draws wrongly.
   if (noDevice) flags.push('--ignore-gpu-blocklist')
-  if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
+  // Nobody sees the window of a test. To put its page together without the driver takes a fifth less of the processor.
+  if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl', '--disable-gpu-compositing')
   return flags
 }
 
