@@ -20,7 +20,7 @@ export { imageValues, type ImageValues } from './files/image-values.ts'
 export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
-export { frameOfReferenceOf, mayShareSpace } from './headers/placed-plane.ts'
+export { mayShareSpace } from './headers/placed-plane.ts'
 export { RAW, valueUnitOf } from './headers/value-unit.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
 export { sameScale, type Scale as UltrasoundScale } from './headers/ultrasound-spacing.ts'

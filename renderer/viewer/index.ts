@@ -18,7 +18,7 @@ export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './layers/linked-views.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
-export { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from './state/place.ts'
+export { isSamePicture, type PatientPoint, type Picture, type Place } from './state/place.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
 export { NO_IMAGE, type LiveImage } from './state/cell-state.ts'
 export type { LayoutPreset } from '#shared/windows/window-records.ts'
