@@ -5,12 +5,12 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 import { correctedLibraries } from './library-corrections/index.ts'
 import { PATIENCE_MS } from './tests/patience.ts'
 
-/** Tests that leave the time, the environment and the imaging toolkit as they found them. */
-const pureTests = ['renderer', 'workers', 'shared'].flatMap((folder) =>
-  readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .map((file) => `${folder}/${file.replaceAll('\\', '/')}`)
-    .filter((file) => /\.test\.tsx?$/.test(file) && !/\bvi\b|host-stub|@cornerstonejs\//.test(readFileSync(file, 'utf8'))),
-)
+const testsIn = (folder: string) => readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  .filter((file) => /\.test\.tsx?$/.test(file))
+  .map((file) => `${folder}/${file.replaceAll('\\', '/')}`)
+
+/** These give the toolkit headers of images, which it would still know in the next file. */
+const toolkitTests = testsIn('renderer').filter((file) => readFileSync(file, 'utf8').includes('registerDefaultProviders'))
 
 const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   plugins: [correctedLibraries],
@@ -29,9 +29,9 @@ const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineCo
 export default defineConfig({
   test: {
     projects: [
-      unit({ name: 'unit', include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts', ...pureTests] }),
+      unit({ name: 'toolkit', include: toolkitTests }),
       // These share processes, because most of their time would go into loading the toolkit for each file.
-      unit({ name: 'pure', include: pureTests, isolate: false, setupFiles: ['tests/before-each-file.ts'] }),
+      unit({ name: 'unit', include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts', ...toolkitTests], isolate: false, setupFiles: ['tests/before-each-file.ts'] }),
       {
         // Each of these starts the whole program. Without a graphics card its pictures keep two processors busy.
         test: {

@@ -1,4 +1,7 @@
-/** Files that share a process still get modules that no other has used. Only libraries stay loaded. */
+/** Files that share a process still find the clock, the globals and the program's own modules as if they came first. */
 import { vi } from 'vitest'
 
+vi.useRealTimers()
+vi.unstubAllGlobals()
+vi.unstubAllEnvs()
 vi.resetModules()

@@ -146,7 +146,6 @@ export function followRescue(): () => void {
   window.addEventListener('pagehide', writeNow)
   return endAll([
     () => window.removeEventListener('pagehide', writeNow),
-    () => clearTimeout(timer),
     localDataCleared.subscribe(() => {
       for (const own of claims.values()) own?.letGo()
       claims.clear()
@@ -156,5 +155,7 @@ export function followRescue(): () => void {
       void bringBackInto(cell).catch(reportFailure).then(noteChange)
       return endAll([cell.lesions.subscribe(noteChange), noteChange])
     }),
+    // Last, since the end of a cell is a change, too.
+    () => clearTimeout(timer),
   ])
 }
