@@ -37,11 +37,13 @@ export default defineConfig({
         test: {
           name: 'program',
           include: ['tests/*.test.ts'],
+          // Nothing of the program runs in the test's own process, so there is nothing to keep apart.
+          isolate: false,
           setupFiles: ['tests/after-each-file.ts'],
           testTimeout: 300_000,
           hookTimeout: 300_000,
           expect: { poll: { timeout: PATIENCE_MS } },
-          maxWorkers: Math.max(2, Math.floor(availableParallelism() / 2)),
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.65)),
           sequence: { groupOrder: 1 },
         },
       },

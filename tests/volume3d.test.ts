@@ -349,9 +349,8 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
   await openOnScreen('Rods')
   await untilShown()
   const screen = await view.context().newCDPSession(view)
-  const [width, height] = await view.evaluate(() => [innerWidth, innerHeight] as const)
   // The browser reports only the first of several such changes to a page, so the test can make but one.
-  await screen.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 2, mobile: false })
+  await screen.send('Emulation.setDeviceMetricsOverride', { width: 1600, height: 1000, deviceScaleFactor: 2, mobile: false })
   const image = view.locator('.viewport-element canvas')
   await eventually('two pixels for each one of the page', () => image.evaluate((canvas: HTMLCanvasElement) => canvas.width === canvas.clientWidth * 2))
 

@@ -2,7 +2,7 @@
 import { StrictMode, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { reportUsage, startAnalytics, type ErrorArea } from '../analytics/index.ts'
-import { holdEarlyDrops, Splash } from '../splash/index.ts'
+import { Splash } from '../splash/index.ts'
 import { startLocale, UiLayer } from '../ui/index.ts'
 import { readToolkit } from './engine/read-toolkit.ts'
 import { PageErrorBoundary, PageFailure } from './page-failure.tsx'
@@ -22,7 +22,6 @@ const kind = windowKindOf(location.hash)
 const area = ERROR_AREA[kind]
 watchWindowErrors(area)
 startAnalytics(kind === 'main' ? 'main' : 'advanced')
-if (kind === 'main') holdEarlyDrops()
 
 const root = createRoot(document.getElementById('root')!)
 

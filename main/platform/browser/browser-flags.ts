@@ -80,7 +80,8 @@ export function browserFlags(profileFolder: string, route: Route, port: number):
     flags.push('--no-sandbox')
   }
   if (testSetting()) flags.push('--remote-debugging-port=0')
-  if (testSetting() === 'headless') flags.push('--headless=new', '--screen-info={1600x1000}')
+  // Windows fill the screen. Most of a test's time goes into drawing them, so it is no larger than that of a small notebook.
+  if (testSetting() === 'headless') flags.push('--headless=new', '--screen-info={1280x800}')
   return [...flags, `--app=${FIRST_ADDRESS}`]
 }
 
