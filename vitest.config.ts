@@ -39,6 +39,8 @@ export default defineConfig({
           include: ['tests/*.test.ts'],
           // Nothing of the program runs in the test's own process, so there is nothing to keep apart.
           isolate: false,
+          // Most of the time goes into drawing the windows, which fill the screen.
+          env: { ORVELLE_TEST_SCREEN: '1024x640' },
           setupFiles: ['tests/after-each-file.ts'],
           testTimeout: 300_000,
           hookTimeout: 300_000,

@@ -13,7 +13,7 @@ import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
 import { chooseSeries } from './open-series.ts'
-import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { crashGraphics, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
 /** At which a series plays that says nothing of it. */
@@ -99,7 +99,7 @@ beforeAll(async () => {
     ...Object.fromEntries([...filesOf(1, SLICES, (index) => greyOf(index + 1)), ...filesOf(2, 2, () => 60), ...cut]),
     PR: makeDicom(presentationState(marked, saved)),
   })
-  program = await startProgram({ path: path.join(folder, 'study'), env: { TMPDIR: path.join(folder, 'temp') } })
+  program = await startProgram({ path: path.join(folder, 'study'), env: { ...LARGER_SCREEN, TMPDIR: path.join(folder, 'temp') } })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
   await page.getByRole('region', { name: 'Viewport' }).getByText(`1 / ${SLICES}`, { exact: true }).waitFor()

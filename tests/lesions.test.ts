@@ -8,7 +8,7 @@ import type { VolumeMeasurementsLoad, VolumeStoreOp } from '#shared/lesions/volu
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
-import { eventually, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
+import { eventually, LARGER_SCREEN, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 import { lesion } from './stores/make-lesion.ts'
 
 const SIDE = 96
@@ -28,7 +28,7 @@ beforeAll(async () => {
     WindowCenter: 30, WindowWidth: 300,
   }))
   await writeFiles(folder, Object.fromEntries(series.map((image, index) => [`IM${index}`, makeDicom(image, { pixel: pixel(index % 20) })])))
-  program = await startProgram({ path: folder, userData })
+  program = await startProgram({ path: folder, userData, env: LARGER_SCREEN })
   page = program.page
   await page.getByRole('button', { name: 'Volume Measurement' }).waitFor()
 })
@@ -263,7 +263,7 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).first().click()
   await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst on the left')
   await program.close()
-  program = await startProgram({ path: folder, userData })
+  program = await startProgram({ path: folder, userData, env: LARGER_SCREEN })
   page = program.page
   await page.getByRole('button', { name: 'Saved 2' }).click()
   const saved = page.getByRole('dialog', { name: 'Saved lesions' })
@@ -371,7 +371,7 @@ it('a window with a lesion that is not saved does not close unasked', async () =
 it('an unsaved lesion outlives the end of the session, unless the user has it discarded or wants nothing stored', async () => {
   const begin = async () => {
     await program.close()
-    program = await startProgram({ path: folder, userData })
+    program = await startProgram({ path: folder, userData, env: LARGER_SCREEN })
     page = program.page
   }
   const copies = () => readdir(path.join(userData, 'unsaved-lesions')).catch(() => [])

@@ -11,7 +11,7 @@ import { version } from '../package.json'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { CERTIFICATE, startOutside, type Outside } from './loopback/outside.ts'
-import { connectTo, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { connectTo, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const PATIENT = { PatientName: 'Quux^Zelda', PatientID: 'ZQ-4711', StudyDescription: 'Knee of Zelda' }
 
@@ -69,7 +69,7 @@ beforeAll(async () => {
   await writeDicomFiles(path.join(study, 'Zelda knee'), makeSeries({ slices: 4 }, { ...PATIENT, Modality: 'CT', SeriesNumber: 1 }))
   await writeDicomFiles(path.join(study, 'more'), makeSeries({ slices: 3 }, { ...PATIENT, Modality: 'ZELDA_QUUX', SeriesNumber: 2 }))
 
-  program = await startProgram({ program: path.join(packaged, 'orvelle'), path: study, env: { NODE_EXTRA_CA_CERTS: CERTIFICATE } })
+  program = await startProgram({ program: path.join(packaged, 'orvelle'), path: study, env: { ...LARGER_SCREEN, NODE_EXTRA_CA_CERTS: CERTIFICATE } })
   page = program.page
   const session = await page.context().newCDPSession(page)
   await session.send('Security.setIgnoreCertificateErrors', { ignore: true })

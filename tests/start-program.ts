@@ -26,6 +26,9 @@ export type RunningProgram = {
   close(): Promise<void>
 }
 
+/** For tests that need what a small window puts into a menu or makes room with. */
+export const LARGER_SCREEN = { ORVELLE_TEST_SCREEN: '1280x800' }
+
 type ProgramStart = {
   /** The file of a packaged program. When absent, the program is started from its sources. */
   readonly program?: string

@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 36
 const SIZE = 32
@@ -67,7 +67,7 @@ beforeAll(async () => {
       { pixel: () => value },
     ),
   ])
-  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...radiographs]) })
+  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...radiographs]), env: LARGER_SCREEN })
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })

@@ -3,7 +3,7 @@ import { existsSync, statfsSync } from 'node:fs'
 import { crashReportSettings } from './crash-reports.ts'
 import { graphicsFlags } from './graphics.ts'
 import { FIRST_ADDRESS, PAGE_HOST } from './page-address.ts'
-import { testSetting } from './test-setting.ts'
+import { testScreen, testSetting } from './test-setting.ts'
 
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
 
@@ -80,8 +80,7 @@ export function browserFlags(profileFolder: string, route: Route, port: number):
     flags.push('--no-sandbox')
   }
   if (testSetting()) flags.push('--remote-debugging-port=0')
-  // Windows fill the screen. Most of a test's time goes into drawing them, so it is no larger than that of a small notebook.
-  if (testSetting() === 'headless') flags.push('--headless=new', '--screen-info={1280x800}')
+  if (testSetting() === 'headless') flags.push('--headless=new', `--screen-info={${testScreen()}}`)
   return [...flags, `--app=${FIRST_ADDRESS}`]
 }
 

@@ -8,3 +8,6 @@ export function testSetting(): TestSetting | undefined {
   const value = process.env.ORVELLE_TEST
   return value === 'headless' || value === 'window' ? value : undefined
 }
+
+/** How large the screen is that a headless browser believes in. Windows fill it. */
+export const testScreen = (): string => process.env.ORVELLE_TEST_SCREEN ?? '1600x1000'
