@@ -12,13 +12,20 @@ import { eventually, startProgram, type RunningProgram } from './start-program.t
 let folder: string
 let program: RunningProgram
 
-/** Starts without any settings of the tests, and opens the study by a drop on the greeting. */
+/** Starts without any settings of the tests, and opens the study by a drop on the greeting, before any of the page's modules is there. */
 async function start(): Promise<Page> {
   program = await startProgram({ userData: path.join(folder, 'data'), isFirstStart: true })
   const { page } = program
   const session = await page.context().newCDPSession(page)
   const data = { items: [], files: [path.join(folder, 'study')], dragOperationsMask: 1 }
+  let isWaiting = false
+  session.on('Fetch.requestPaused', () => void (isWaiting = true))
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*/assets/*' }] })
+  await page.reload({ waitUntil: 'commit' })
+  await eventually('the modules to be asked for', () => isWaiting)
+  await page.locator('.splash').waitFor()
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+  await session.send('Fetch.disable')
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.getByText('Slice 1').waitFor()
   return page
@@ -71,7 +78,8 @@ const button = (page: Page, name: string) => page.getByRole('toolbar').getByRole
 async function leave(window: Page, exit: string): Promise<string> {
   await button(window, exit).click()
   const lost = await question(window).getByRole('listitem').innerText()
-  await question(window).getByRole('button', { name: 'Leave anyway' }).click()
+  // The window may be gone before the press has ended.
+  await question(window).getByRole('button', { name: 'Leave anyway' }).click().catch(() => {})
   await eventually('the window to close', () => window.isClosed())
   return lost
 }
