@@ -5,12 +5,10 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 import { correctedLibraries } from './library-corrections/index.ts'
 import { PATIENCE_MS } from './tests/patience.ts'
 
-const testsIn = (folder: string) => readdirSync(folder, { recursive: true, encoding: 'utf8' })
-  .filter((file) => /\.test\.tsx?$/.test(file))
-  .map((file) => `${folder}/${file.replaceAll('\\', '/')}`)
-
 /** These give the toolkit headers of images, which it would still know in the next file. */
-const toolkitTests = testsIn('renderer').filter((file) => readFileSync(file, 'utf8').includes('registerDefaultProviders'))
+const toolkitTests = readdirSync('renderer', { recursive: true, encoding: 'utf8' })
+  .map((file) => `renderer/${file.replaceAll('\\', '/')}`)
+  .filter((file) => /\.test\.tsx?$/.test(file) && readFileSync(file, 'utf8').includes('registerDefaultProviders'))
 
 const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineConfiguration => ({
   plugins: [correctedLibraries],
