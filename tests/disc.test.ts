@@ -43,7 +43,8 @@ afterEach(async () => {
 async function readFiles(): Promise<string[]> {
   const logs = path.join(userData, 'logs/cd-perf')
   const [log = ''] = await readdir(logs).catch(() => [])
-  const lines = log ? (await readFile(path.join(logs, log), 'utf8')).trim().split('\n') : []
+  // The last line may not be there to its end yet.
+  const lines = log ? (await readFile(path.join(logs, log), 'utf8')).split('\n').slice(0, -1) : []
   const entries = lines.map((line) => JSON.parse(line) as { event: string; src: string; file: string })
   return entries.filter(({ event, src }) => event === 'readEnd' && src === 'cd').map(({ file }) => path.relative(disc, file))
 }

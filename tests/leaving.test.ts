@@ -21,7 +21,7 @@ async function start(): Promise<Page> {
   let isWaiting = false
   session.on('Fetch.requestPaused', () => void (isWaiting = true))
   await session.send('Fetch.enable', { patterns: [{ urlPattern: '*/assets/*' }] })
-  await page.reload({ waitUntil: 'commit' })
+  await page.evaluate(() => location.reload())
   await eventually('the modules to be asked for', () => isWaiting)
   await page.locator('.splash').waitFor()
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })

@@ -15,8 +15,8 @@ const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { war
 
 /** The browser's events that a window has to hear of its page. */
 export const PAGE_EVENTS = [
-  'Page.frameNavigated', 'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused', 'Runtime.consoleAPICalled',
-  'Runtime.exceptionThrown', 'Inspector.targetCrashed',
+  'Page.frameStartedNavigating', 'Page.frameNavigated', 'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused',
+  'Runtime.consoleAPICalled', 'Runtime.exceptionThrown', 'Inspector.targetCrashed',
 ] as const
 type PageEvent = (typeof PAGE_EVENTS)[number]
 type PageListeners = { readonly [E in PageEvent]: (params: EventParams<E>) => void }
@@ -68,6 +68,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   let isCrashed = false
   let unreachable: string | undefined
   let leavesOnPurpose = false
+  let isReloading = false
   const bounds = createWindowBounds(devTools, target, page, options)
   const checkForHang = createHangWatch(page, () => events.hung(window), () => void (isClosed || events.responsive(window)))
 
@@ -94,7 +95,11 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   }
 
   const listeners: PageListeners = {
+    'Page.frameStartedNavigating'({ navigationType }) {
+      isReloading = navigationType.startsWith('reload')
+    },
     'Page.frameNavigated'({ frame }) {
+      isReloading = false
       if (!frame.parentId) unreachable = frame.unreachableUrl
     },
     'Page.loadEventFired'() {
@@ -109,8 +114,10 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       page.tell('Runtime.evaluate', { expression: title, userGesture: true })
     },
     'Page.javascriptDialogOpening'({ type }) {
-      // `beforeunload` asks whether the window may close. Pages use no other dialogs of the browser.
-      const accept = type === 'beforeunload' && (leavesOnPurpose || events.mayClose(window))
+      // `beforeunload` asks whether the window may close. Pages use no other dialogs of the browser. It also comes when the user
+      // reloads the page by the menu of the title bar, which no application does.
+      const accept = type === 'beforeunload' && (leavesOnPurpose || (!isReloading && events.mayClose(window)))
+      isReloading = false
       const answer = () => page.tell('Page.handleJavaScriptDialog', { accept })
       // To ask its question the browser brings a minimised window back and darkens it. Answered before, it would stay dark.
       if (accept) answer()
