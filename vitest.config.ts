@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import path from 'node:path'
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { correctedLibraries } from './library-corrections/index.ts'
 import { PATIENCE_MS } from './tests/patience.ts'
 
@@ -24,8 +25,18 @@ const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineCo
   },
 })
 
+/** Unless Vitest knows how long the files took last time, it begins with the largest. These are small but long, and would run on alone. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const isLong = ({ moduleId }: TestSpecification) => /browser-start|first-starts|tooltips/.test(moduleId)
+    // oxlint-disable-next-line no-array-sort
+    return (await super.sort(files)).toSorted((a, b) => Number(isLong(b)) - Number(isLong(a)))
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       unit({ name: 'toolkit', include: toolkitTests }),
       // These share processes, because most of their time would go into loading the toolkit for each file.
@@ -38,12 +49,12 @@ export default defineConfig({
           // Nothing of the program runs in the test's own process, so there is nothing to keep apart.
           isolate: false,
           // Most of the time goes into drawing the windows, which fill the screen.
-          env: { ORVELLE_TEST_SCREEN: '1024x640' },
+          env: { ORVELLE_TEST_SCREEN: '1024x640', ORVELLE_TEST_FEW_PROCESSES: '1' },
           setupFiles: ['tests/after-each-file.ts'],
           testTimeout: 300_000,
           hookTimeout: 300_000,
           expect: { poll: { timeout: PATIENCE_MS } },
-          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.65)),
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.9)),
           sequence: { groupOrder: 1 },
         },
       },

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { writeFiles } from './dicom/write-files.ts'
+import { onOwnProcessors } from './own-processors.ts'
 import { PATIENCE_MS } from './patience.ts'
 
 const START_SCRIPT = path.resolve(import.meta.dirname, '../scripts/start.mjs')
@@ -45,11 +46,12 @@ type ProgramStart = {
 
 export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>, patienceMs = PATIENCE_MS): Promise<NonNullable<T>> {
   const end = Date.now() + patienceMs
-  for (;;) {
+  // To look takes work, of which there is little left for the program when many of them run.
+  for (let pause = 20; ; pause = Math.min(150, pause * 1.5)) {
     const value = await read()
     if (value) return value
     if (Date.now() > end) throw new Error(`Waited ${patienceMs} ms in vain for ${what}`)
-    await new Promise((resolve) => setTimeout(resolve, 20))
+    await new Promise((resolve) => setTimeout(resolve, pause))
   }
 }
 
@@ -62,7 +64,8 @@ export function endPrograms(): void {
 
 /** Starts the host without waiting for a window, which some starts never get. */
 export function spawnProgram({ program, path: toOpen, env, userData }: ProgramStart & { userData: string }) {
-  const child = spawn(program ?? process.execPath, [...(program ? [] : [START_SCRIPT]), ...(toOpen ? [toOpen] : [])], {
+  const [command, ...options] = [...onOwnProcessors(), ...(program ? [program] : [process.execPath, START_SCRIPT]), ...(toOpen ? [toOpen] : [])] as [string, ...string[]]
+  const child = spawn(command, options, {
     cwd: tmpdir(),
     env: { ...process.env, ORVELLE_TEST: 'headless', ORVELLE_USER_DATA: userData, ORVELLE_TEST_ANSWERS: answersFileOf(userData), ...env },
     stdio: ['ignore', 'pipe', 'pipe'],

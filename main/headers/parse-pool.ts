@@ -66,10 +66,10 @@ export function createParsePool({ script, workers: workerCount, onUnavailable, .
   }
 
   function dispatch(): void {
-    const isStarting = [...workers].some((worker) => !worker.isReady)
-    // Starting a thread takes a core, so each waits for the one before it.
-    if (!isOff && workers.size < workerCount && !isStarting) startWorker()
     for (const worker of workers) if (worker.isReady) fill(worker)
+    const isStarting = [...workers].some((worker) => !worker.isReady)
+    // The first waits for work. Starting a thread takes a core, so each further one waits until those before it have too much.
+    if (!isOff && workers.size < workerCount && !isStarting && (workers.size === 0 || queue.length > 0)) startWorker()
     if (hasReadyWorker()) return
     while (hostParses < HOST_PARSES) {
       // A file that may have ended a worker could end the host as well.

@@ -112,6 +112,7 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     onPower: watchPower,
     onAllClosed: (callback) => void allClosed.push(callback),
     async quit() {
+      await windows.heardOut()
       devTools.send('Browser.close').catch(() => {})
       const timer = setTimeout(kill, QUIT_LIMIT_MS)
       const code = await ended

@@ -3,7 +3,7 @@ import { existsSync, statfsSync } from 'node:fs'
 import { crashReportSettings } from './crash-reports.ts'
 import { graphicsFlags } from './graphics.ts'
 import { FIRST_ADDRESS, PAGE_HOST } from './page-address.ts'
-import { testScreen, testSetting } from './test-setting.ts'
+import { testScreen, testSetting, testsWithFewProcesses } from './test-setting.ts'
 
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
 
@@ -42,6 +42,7 @@ const SWITCHED_OFF = [
 ]
 
 export function browserFlags(profileFolder: string, route: Route, port: number): string[] {
+  const switchedOff = testsWithFewProcesses() ? [...SWITCHED_OFF, 'SpareRendererForSitePerProcess'] : SWITCHED_OFF
   const flags = [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
@@ -69,7 +70,7 @@ export function browserFlags(profileFolder: string, route: Route, port: number):
     '--disable-sync',
     // Neither the proxy nor the pages' headers would keep a page from sending data out by WebRTC.
     '--webrtc-ip-handling-policy=disable_non_proxied_udp',
-    `--disable-features=${SWITCHED_OFF.join()}`,
+    `--disable-features=${switchedOff.join()}`,
     '--class=Orvelle',
     '--window-size=1280,800',
     ...graphicsFlags(profileFolder),
@@ -80,6 +81,7 @@ export function browserFlags(profileFolder: string, route: Route, port: number):
     flags.push('--no-sandbox')
   }
   if (testSetting()) flags.push('--remote-debugging-port=0')
+  if (testsWithFewProcesses()) flags.push('--enable-features=NetworkServiceInProcess2')
   if (testSetting() === 'headless') flags.push('--headless=new', `--screen-info={${testScreen()}}`)
   return [...flags, `--app=${FIRST_ADDRESS}`]
 }

@@ -11,3 +11,9 @@ export function testSetting(): TestSetting | undefined {
 
 /** How large the screen is that a headless browser believes in. Windows fill it. */
 export const testScreen = (): string => process.env.ORVELLE_TEST_SCREEN ?? '1600x1000'
+
+/**
+ * Tests start the program more than a hundred times, and a quarter of that work is for processes that a browser starts in advance
+ * or keeps apart for safety.
+ */
+export const testsWithFewProcesses = (): boolean => testSetting() !== undefined && process.env.ORVELLE_TEST_FEW_PROCESSES === '1'

@@ -3,10 +3,11 @@ import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import type { ToHost } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../../core/desktop.ts'
+import { withinTime } from '../../core/time-limit.ts'
 import type { DevTools, EventParams } from '../browser/devtools-pipe.ts'
 import { isApplicationPage } from '../browser/page-address.ts'
 import { createHangWatch } from './hang-watch.ts'
-import { listen, sendMessage } from './page-connection.ts'
+import { hasEnded, listen, sendMessage } from './page-connection.ts'
 import { answerPage } from './page-requests.ts'
 import { createPageSession, type PageSession, type Target } from './page-session.ts'
 import { createWindowBounds } from './window-bounds.ts'
@@ -32,8 +33,8 @@ export type ChromiumWindow = DesktopWindow & {
   arrange(): Promise<void>
   /** Takes an event of the page's debugging session. */
   notice<E extends PageEvent>(event: E, params: EventParams<E>): void
-  /** The browser reports that the window is gone. */
-  detached(): void
+  /** The browser reports that the window is gone. Settles when the host has heard all that the page had said before. */
+  detached(): Promise<void>
   /** Call at intervals: reports a page that has stopped answering, or answers again. */
   checkResponding(): void
 }
@@ -47,6 +48,8 @@ export type WindowTools = {
   readonly promptScript: string
   findProcess(sessionId: string): Promise<number | undefined>
 }
+
+const LAST_WORDS_MS = 2000
 
 /** The browser shows a page of its own when a load fails, whose scripts can tell the reason. */
 const LOAD_FAILURE = '`${loadTimeDataRaw.errorCode}, ${loadTimeDataRaw.heading?.msg}`'
@@ -178,12 +181,14 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     arrange: bounds.apply,
     notice: (event, params) => listeners[event](params),
-    detached() {
+    async detached() {
       if (isClosed) return
       isClosed = true
       isFocused = false
       arrive()
       bounds.end()
+      // The page's last words come on another way than the news of its end, and may be slower: a name that was just typed, say.
+      if (socket) await withinTime(LAST_WORDS_MS, hasEnded(socket), undefined)
       socket?.terminate()
       events.closed(window)
     },

@@ -1,6 +1,8 @@
 /** Further windows are asked for at any moment, also while pages are empty, crash, hang or are closed. */
+import { EventEmitter } from 'node:events'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { WebSocket } from 'ws'
+import { encodeMessage } from '#bridge/wire.ts'
 import type { WindowEvents, WindowOptions } from '../../core/desktop.ts'
 import type { DevTools } from '../browser/devtools-pipe.ts'
 import { watchWindows } from './chromium-windows.ts'
@@ -17,6 +19,8 @@ let endLoop: (() => void) | undefined
 let tell: (event: string, params: object, sessionId?: string) => void
 const openHost = vi.fn()
 const lastClosed = vi.fn()
+/** What the host has heard of the page, in this order. */
+let heard: string[]
 
 function startWindows() {
   const listeners: [event: string, listener: (params: object, sessionId?: string) => void][] = []
@@ -36,7 +40,12 @@ function startWindows() {
     },
     on: (event: string, listener: (params: object) => void) => void listeners.push([event, listener]),
   } as unknown as DevTools
-  const events = { closed: () => {}, crashed: () => {}, mayClose: () => false } as unknown as WindowEvents
+  const events = {
+    request: async (_window: unknown, channel: string) => void heard.push(channel),
+    closed: () => heard.push('closed'),
+    crashed: () => {},
+    mayClose: () => heard.push('may it close?') < 0,
+  } as unknown as WindowEvents
   const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined }
   return watchWindows(tools, { prepareFirst: () => {}, openHost, lastClosed })
 }
@@ -44,6 +53,7 @@ const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInf
 
 beforeEach(() => {
   methods = []
+  heard = []
   expressions = []
   isPageThere = true
   windowStates = []
@@ -99,6 +109,33 @@ it('keeps a minimised window open only once the browser has brought it back, bec
   tell('Page.javascriptDialogOpening', { type: 'beforeunload' }, 's')
   await vi.waitFor(() => expect(methods).toContain('Page.handleJavaScriptDialog'))
   expect(windowStates).toEqual([])
+})
+
+it('hears what a page has said last, though the news of its end comes first', async () => {
+  const windows = startWindows()
+  attach()
+  const socket = Object.assign(new EventEmitter(), { readyState: 1, send: () => {}, terminate: () => {} })
+  ;(await windows.open(OPTIONS)).connect(socket as unknown as WebSocket)
+  tell('Target.detachedFromTarget', { sessionId: 's' })
+  expect(lastClosed).toHaveBeenCalled()
+  const heardOut = windows.heardOut()
+  await new Promise((resolve) => setImmediate(resolve))
+  for (const frame of encodeMessage({ kind: 'request', id: 1, channel: 'volumeMeasure:apply', args: [] })) socket.emit('message', Buffer.from(frame as string), false)
+  socket.emit('close')
+  await heardOut
+  expect(heard).toEqual(['volumeMeasure:apply', 'closed'])
+})
+
+it('stays open when the user reloads the page by the menu of the title bar', async () => {
+  const windows = startWindows()
+  attach()
+  await windows.open(OPTIONS)
+  const askToLeave = () => tell('Page.javascriptDialogOpening', { type: 'beforeunload' }, 's')
+  tell('Page.frameStartedNavigating', { navigationType: 'reload' }, 's')
+  askToLeave()
+  expect(heard).toEqual([])
+  askToLeave()
+  expect(heard).toEqual(['may it close?'])
 })
 
 it.each([

@@ -14,6 +14,8 @@ type ChromiumWindows = {
   alive(preferred?: DesktopWindow): ChromiumWindow | undefined
   /** Call when the browser has ended, and all windows with it. */
   detachAll(): void
+  /** Settles when the host has heard all that the pages of closed windows had said. */
+  heardOut(): Promise<unknown>
 }
 
 /** How long the first page may take to answer before it has loaded. Browsers up to version 131 may answer only afterwards. */
@@ -51,11 +53,16 @@ export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastC
   devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
     if (!waitingForDebugger) first = { sessionId, targetId }
   })
+  const lastWords: Promise<void>[] = []
+  function leave(sessionId: string, window: ChromiumWindow): void {
+    windows.delete(sessionId)
+    lastWords.push(window.detached())
+  }
   devTools.on('Target.detachedFromTarget', ({ sessionId }) => {
     const window = windows.get(sessionId)
-    windows.delete(sessionId)
-    window?.detached()
-    if (window && windows.size === 0) lastClosed()
+    if (!window) return
+    leave(sessionId, window)
+    if (windows.size === 0) lastClosed()
   })
   for (const event of PAGE_EVENTS) devTools.on(event, (params, sessionId) => windows.get(sessionId)?.notice(event, params))
 
@@ -103,8 +110,8 @@ export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastC
       return all.find((window) => window === preferred) ?? all[0]
     },
     detachAll() {
-      for (const window of windows.values()) window.detached()
-      windows.clear()
+      for (const [sessionId, window] of windows) leave(sessionId, window)
     },
+    heardOut: () => Promise.all(lastWords),
   }
 }

@@ -25,6 +25,11 @@ export async function answer(socket: WebSocket, id: number, work: () => Promise<
   }
 }
 
+/** Settles when the page has gone and each of its messages has been received. */
+export async function hasEnded(socket: WebSocket): Promise<void> {
+  if (socket.readyState !== socket.CLOSED) await new Promise<void>((resolve) => void socket.once('close', () => resolve()))
+}
+
 export function listen(socket: WebSocket, receive: (message: ToHost) => void): void {
   const read = createMessageReader(receive)
   socket.on('message', (data: Buffer<ArrayBuffer>, isBinary) => {
