@@ -41,7 +41,8 @@ const count = (name, { ok, output }) => {
   else failed += 1
 }
 
-await Promise.all(Object.entries(checks).map(async ([name, check]) => count(name, await check())))
+// These go on beside the tests, and are counted after them, where a fault is seen.
+const checked = Promise.all(Object.entries(checks).map(async ([name, check]) => [name, await check()]))
 const built = await prepareProgram().then(() => ({ ok: true }), (error) => ({ ok: false, output: String(error.stack ?? error) }))
 count('production build', built)
 
@@ -66,6 +67,8 @@ if (built.ok) {
   if (code !== 0 && failed === 0) failed = 1
   rmSync(folder, { recursive: true })
 }
+
+for (const [name, result] of await checked) count(name, result)
 
 console.log(`${passed} passed, ${failed} failed`)
 process.exitCode = failed > 0 ? 1 : 0

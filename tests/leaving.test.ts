@@ -26,7 +26,6 @@ async function start(): Promise<Page> {
   await page.locator('.splash').waitFor()
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
   await session.send('Fetch.disable')
-  await page.setViewportSize({ width: 1280, height: 800 })
   await page.getByText('Slice 1').waitFor()
   return page
 }

@@ -78,7 +78,6 @@ beforeAll(async () => {
   )))
   program = await startProgram({ path: folder })
   page = program.page
-  await page.setViewportSize({ width: 1280, height: 1000 })
   await page.getByText('Patients: 1').waitFor()
 })
 

@@ -14,13 +14,11 @@ export function mainWindowClosed(windowId: number): void {
   if (mainWindows.delete(windowId)) dropWindowState(windowId)
 }
 
-export function liveMainWindowCount(): number {
-  return mainWindows.size
-}
-
 export function liveMainWindows(): DesktopWindow[] {
   return [...mainWindows.values()].filter((window) => !window.isClosed)
 }
+
+export const liveMainWindowCount = (): number => liveMainWindows().length
 
 export function getMainWindowById(windowId: number): DesktopWindow | null {
   const window = mainWindows.get(windowId)

@@ -131,7 +131,7 @@ async function openWindowFor(
 ): Promise<OpenWindowReply> {
   const isCurrent = localDataGuard()
   const open = advancedWindows.get(parentId)
-  if (open?.session.kind === kind && open.session.seriesInstanceUID === session.seriesInstanceUID) {
+  if (open && !open.window.isClosed && open.session.kind === kind && open.session.seriesInstanceUID === session.seriesInstanceUID) {
     open.session = session
     if (!session.isUnasked) open.window.focus()
     open.window.send('viewer:initSession', session)
