@@ -42,7 +42,7 @@ export default defineConfig({
       // These share processes, because most of their time would go into loading the toolkit for each file.
       unit({ name: 'unit', include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'out', 'tests/*.test.ts', ...toolkitTests], isolate: false, setupFiles: ['tests/before-each-file.ts'] }),
       {
-        // Each of these starts the whole program. Without a graphics card its pictures keep two processors busy.
+        // Each of these starts the whole program. Without a graphics card its pictures keep a processor busy, and one is left to the rest.
         test: {
           name: 'program',
           include: ['tests/*.test.ts'],

@@ -40,7 +40,7 @@ export function nextBatchSize(before: number, files: number, ms: number): number
 }
 
 export type ParsePool = {
-  /** Call when a scan is about to begin: it need not wait for the workers then. */
+  /** Call when a scan is about to begin: it need not wait for the first worker then. */
   start(): void
   /** One worker takes them all: ask for as many at a time as `batchSize` says. */
   parse(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]>

@@ -49,6 +49,7 @@ export type WindowTools = {
   findProcess(sessionId: string): Promise<number | undefined>
 }
 
+/** How long the last words of a closed page may be on their way. */
 const LAST_WORDS_MS = 2000
 
 /** The browser shows a page of its own when a load fails, whose scripts can tell the reason. */
