@@ -28,7 +28,7 @@ const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineCo
 /** Unless Vitest knows how long the files took last time, it begins with the largest. These are small but long, and would run on alone. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
-    const isLong = ({ moduleId }: TestSpecification) => /browser-start|first-starts|tooltips/.test(moduleId)
+    const isLong = ({ moduleId }: TestSpecification) => /browser-start|first-starts|release|tooltips/.test(moduleId)
     // oxlint-disable-next-line no-array-sort
     return (await super.sort(files)).toSorted((a, b) => Number(isLong(b)) - Number(isLong(a)))
   }

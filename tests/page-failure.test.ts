@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { openWindow } from './open-series.ts'
-import { crashPage, eventually, startProgram } from './start-program.ts'
+import { crashPage, eventually, OWN_PROCESSES, startProgram } from './start-program.ts'
 
 const IMAGE = { Rows: 512, Columns: 512, PixelSpacing: [0.5, 0.5] } as const
 const series = (name: string, number: number) => makePhantom({ name, number, slices: 60, image: IMAGE }, (x) => x)
@@ -11,7 +11,7 @@ const series = (name: string, number: number) => makePhantom({ name, number, sli
 const cells = async (main: Page) => (await main.getByRole('region', { name: /^Viewport/ }).allInnerTexts()).map((text) => /Head|Neck/.exec(text)?.[0])
 
 it('keeps a study through a plane, MPR and a crash of the page, but does not open it for ever', async () => {
-  const program = await startProgram({ files: Object.fromEntries([...series('Head', 1), ...series('Neck', 2)]) })
+  const program = await startProgram({ files: Object.fromEntries([...series('Head', 1), ...series('Neck', 2)]), env: OWN_PROCESSES })
   const { page } = program
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
   await page.getByRole('button', { name: 'Two viewports side by side' }).click()

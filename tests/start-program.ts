@@ -1,9 +1,10 @@
 /** Starts the program as its user does, with its own user-data folder, and hands a test its first page. */
 import { spawn, type ChildProcess } from 'node:child_process'
-import { appendFile, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { appendFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { SCHEMA_VERSION } from '../main/stores/store-file.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { onOwnProcessors } from './own-processors.ts'
 import { PATIENCE_MS } from './patience.ts'
@@ -29,6 +30,9 @@ export type RunningProgram = {
 
 /** For tests that need what a small window puts into a menu or makes room with. */
 export const LARGER_SCREEN = { ORVELLE_TEST_SCREEN: '1280x800' }
+
+/** For tests in which one window fails and others go on. The windows of most tests share a process, which saves a third of the work of opening one. */
+export const OWN_PROCESSES = { ORVELLE_TEST_FEW_PROCESSES: '' }
 
 type ProgramStart = {
   /** The file of a packaged program. When absent, the program is started from its sources. */
@@ -104,16 +108,20 @@ export async function connectTo(userData: string): Promise<Browser> {
   return browser
 }
 
-/** Accepts the program's notices, as a user does once, and wants no questions about drawings. */
-const acceptNotices = (page: Page) =>
-  page.evaluate((accepted) => {
-    localStorage.setItem('orvelle.whatsNew.hidden', '1')
-    localStorage.setItem('orvelle.multiViewportTips.hidden.v1', '1')
-    localStorage.setItem('orvelle.leaving.drawingsUnasked', '1')
-    localStorage.setItem(accepted, '1')
-    // The page may show the notice already. This event, which normally comes from another window, closes it.
-    dispatchEvent(new StorageEvent('storage', { key: accepted, newValue: '1' }))
-  }, 'orvelle.disclaimerAccepted')
+/** What a user has accepted once, and no questions about drawings. */
+const ACCEPTED = {
+  'orvelle.disclaimerAccepted': '1',
+  'orvelle.whatsNew.hidden': '1',
+  'orvelle.multiViewportTips.hidden.v1': '1',
+  'orvelle.leaving.drawingsUnasked': '1',
+}
+
+async function acceptNotices(userData: string): Promise<void> {
+  const file = path.join(userData, 'settings.json')
+  await mkdir(userData, { recursive: true })
+  const { settings } = JSON.parse(await readFile(file, 'utf8').catch(() => '{}')) as { settings?: object }
+  await writeFile(file, JSON.stringify({ schemaVersion: SCHEMA_VERSION, settings: { ...settings, ...ACCEPTED } }))
+}
 
 export async function crashGraphics({ browser }: RunningProgram): Promise<void> {
   const session = await browser.newBrowserCDPSession()
@@ -147,6 +155,7 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
   const study = start.files && path.join(userData, 'study')
   if (study) await writeFiles(study, start.files!)
   await rm(portFileOf(userData), { force: true })
+  if (!start.isFirstStart) await acceptNotices(userData)
   const { child, ended, output } = spawnProgram({ path: study, ...start, userData })
   const close = async () => {
     child.kill()
@@ -161,7 +170,6 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
       return browser.contexts()[0]?.pages().find((candidate) => candidate.url().includes('/index.html'))
     })
     await page.waitForFunction(() => 'vexa' in globalThis)
-    if (!start.isFirstStart) await acceptNotices(page)
     return { page, browser, processId: child.pid!, userData, output, ended, close, answerDialog }
   } catch (error) {
     await close()

@@ -81,7 +81,7 @@ export function browserFlags(profileFolder: string, route: Route, port: number):
     flags.push('--no-sandbox')
   }
   if (testSetting()) flags.push('--remote-debugging-port=0')
-  if (testsWithFewProcesses()) flags.push('--enable-features=NetworkServiceInProcess2')
+  if (testsWithFewProcesses()) flags.push('--enable-features=NetworkServiceInProcess2', '--process-per-site')
   if (testSetting() === 'headless') flags.push('--headless=new', `--screen-info={${testScreen()}}`)
   return [...flags, `--app=${FIRST_ADDRESS}`]
 }
