@@ -25,7 +25,7 @@ const unit = (test: TestProjectInlineConfiguration['test']): TestProjectInlineCo
   },
 })
 
-/** Unless Vitest knows how long the files took last time, it begins with the largest. These are small but long, and would run on alone. */
+/** Unless Vitest knows how long the files took last time, it begins with the largest. These take longer than their size tells, and would run on alone. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const isLong = ({ moduleId }: TestSpecification) => /browser-start|first-starts|release|tooltips/.test(moduleId)

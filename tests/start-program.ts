@@ -31,7 +31,10 @@ export type RunningProgram = {
 /** For tests that need what a small window puts into a menu or makes room with. */
 export const LARGER_SCREEN = { ORVELLE_TEST_SCREEN: '1280x800' }
 
-/** For tests in which one window fails and others go on. The windows of most tests share a process, which saves a third of the work of opening one. */
+/**
+ * For tests in which one window fails and others go on. The windows of most tests share a process, which saves a third of the work
+ * of opening one.
+ */
 export const OWN_PROCESSES = { ORVELLE_TEST_FEW_PROCESSES: '' }
 
 type ProgramStart = {
