@@ -22,7 +22,7 @@ export { isSamePicture, type PatientPoint, type Picture, type Place } from './st
 export { displaySeriesLabel } from './texts/series-label.ts'
 export { NO_IMAGE, type LiveImage } from './state/cell-state.ts'
 export type { LayoutPreset } from '#shared/windows/window-records.ts'
-export { MAX_VIEWPORT_SLOTS, type Grid } from './state/grid-layout.ts'
+export { LAYOUTS, MAX_VIEWPORT_SLOTS, visibleSlotCount, type Grid } from './state/grid-layout.ts'
 export { patientTextsOf, type ListedSeries, type PatientTexts } from './state/listed-series.ts'
 export type { Live } from './state/live.ts'
 export { setOverlayPreference, useOverlayPreferences } from './state/overlay-preferences.ts'

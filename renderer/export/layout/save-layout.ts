@@ -1,9 +1,9 @@
 /** Saves all cells of the grid as one picture, arranged as on screen. */
 import { untilAborted } from '#shared/until-aborted.ts'
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
-import { grid, visibleSlotCount } from '../../session/index.ts'
+import { grid } from '../../session/index.ts'
 import { i18n } from '../../ui/index.ts'
-import type { Cell, LayoutPreset } from '../../viewer/index.ts'
+import { LAYOUTS, visibleSlotCount, type Cell, type LayoutPreset } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
@@ -15,7 +15,6 @@ import { pictureSize } from '../picture/picture-size.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { gridRectangles, type Rectangle } from './grid-rectangles.ts'
 
-const COLUMNS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2x2': 2, '1x3': 3 }
 const BACKGROUND = '#000'
 const REMARK = '#8a949e'
 const CELLS_LIMIT_MS = 20_000
@@ -55,14 +54,15 @@ function writeRemark(context: CanvasRenderingContext2D, { left, top, width, heig
 
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
   const { layoutPreset } = grid.getState()
+  const { columns } = LAYOUTS[layoutPreset]
   const cells = await settledCells(layoutPreset, signal)
   const total = cells.length
   report({ current: 0, total, label: (t) => t('exportProgress.layoutSnapshot') })
 
   const sizes = cells.map((cell) => cell && sizeOnScreen(cell.viewportId))
-  const onScreen = gridRectangles(sizes, COLUMNS[layoutPreset], 1)
+  const onScreen = gridRectangles(sizes, columns, 1)
   const { scale } = pictureSize({ ...onScreen, pixelEdge: finestPixelEdge(cells) }, settings.resolution)
-  const layout = gridRectangles(sizes, COLUMNS[layoutPreset], scale)
+  const layout = gridRectangles(sizes, columns, scale)
   const canvas = document.createElement('canvas')
   canvas.width = layout.width
   canvas.height = layout.height

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { newCellLesions } from '../../lesions/index.ts'
-import { createCell, MAX_VIEWPORT_SLOTS, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
+import { createCell, MAX_VIEWPORT_SLOTS, visibleSlotCount, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
@@ -14,11 +14,6 @@ type CellGrid = Grid & {
   /** One entry for each slot, also for those that the layout hides. Null where the slot is empty. */
   readonly cells: readonly (Cell | null)[]
 }
-
-const VISIBLE_SLOTS: Readonly<Record<LayoutPreset, number>> = { '1x1': 1, '2x1': 2, '2x2': 4, '1x3': 3 }
-
-/** A layout shows this many slots, beginning with the first. */
-export const visibleSlotCount = (layout: LayoutPreset): number => VISIBLE_SLOTS[layout]
 
 export const grid = createStore((): CellGrid => ({
   layoutPreset: '1x1',

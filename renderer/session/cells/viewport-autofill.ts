@@ -3,13 +3,13 @@ import { followSeries, getSeriesFrameCount } from '#shared/studies/series-querie
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import type { ImageId } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
-import { stackFramesOf, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
+import { stackFramesOf, visibleSlotCount, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries } from '../source/find-series.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
-import { fillSlots, grid, visibleSlotCount } from './grid.ts'
+import { fillSlots, grid } from './grid.ts'
 
 export type AutofillSource = {
   readonly index: DicomIndex

@@ -1,6 +1,17 @@
 import type { LayoutPreset } from '#shared/windows/window-records.ts'
 
-export const MAX_VIEWPORT_SLOTS = 4
+/** How the cells of each layout lie. Slots are counted row by row. */
+export const LAYOUTS: Readonly<Record<LayoutPreset, { readonly columns: number; readonly rows: number }>> = {
+  '1x1': { columns: 1, rows: 1 },
+  '2x1': { columns: 2, rows: 1 },
+  '2x2': { columns: 2, rows: 2 },
+  '1x3': { columns: 3, rows: 1 },
+}
+
+/** A layout shows this many slots, beginning with the first. */
+export const visibleSlotCount = (layout: LayoutPreset): number => LAYOUTS[layout].columns * LAYOUTS[layout].rows
+
+export const MAX_VIEWPORT_SLOTS = Math.max(...(Object.keys(LAYOUTS) as LayoutPreset[]).map(visibleSlotCount))
 
 /** How many cells the window shows side by side, and which of them is active. */
 export type Grid = {

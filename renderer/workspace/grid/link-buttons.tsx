@@ -4,10 +4,10 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import {
-  followCells, grid, relationsOf, scanSession, setLink, useGrid, visibleCells, visibleSlotCount,
+  followCells, grid, relationsOf, scanSession, setLink, useGrid, visibleCells,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
-import { isScrollResting, linkedViews, type LinkName } from '../../viewer/index.ts'
+import { isScrollResting, linkedViews, visibleSlotCount, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
 
 type Link = {

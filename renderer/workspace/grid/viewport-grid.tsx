@@ -1,7 +1,8 @@
 import { useState, type DragEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { changeSlotSeries, setActiveSlot, useGrid, visibleSlotCount } from '../../session/index.ts'
+import { changeSlotSeries, setActiveSlot, useGrid } from '../../session/index.ts'
 import { debugLog } from '../../ui/index.ts'
+import { LAYOUTS, visibleSlotCount } from '../../viewer/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
 import { ViewportCell } from './viewport-cell.tsx'
 import styles from './viewport-grid.module.css'
@@ -22,7 +23,7 @@ export function ViewportGrid() {
   const [hoveredSlot, setHoveredSlot] = useState<number>()
 
   return (
-    <div className={styles.grid} data-layout={layout}>
+    <div className={styles.grid} style={{ gridTemplateColumns: `repeat(${LAYOUTS[layout].columns}, minmax(0, 1fr))` }}>
       {Array.from({ length: visibleSlotCount(layout) }, (_, slot) => (
         <section
           key={slot}

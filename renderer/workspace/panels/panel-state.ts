@@ -1,6 +1,6 @@
 /** Keeps which panels of the main window are open. The user's choices are stored for the next start. */
 import { createStore } from 'zustand/vanilla'
-import type { LayoutPreset } from '../../viewer/index.ts'
+import { visibleSlotCount, type LayoutPreset } from '../../viewer/index.ts'
 import { grid } from '../../session/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
@@ -106,7 +106,7 @@ export function toggleDetailsPanelPin(): void {
 }
 
 /** Whether a layout leaves little room to each cell. */
-const isCrampedLayout = (layout: LayoutPreset): boolean => layout === '2x2' || layout === '1x3'
+const isCrampedLayout = (layout: LayoutPreset): boolean => visibleSlotCount(layout) > 2
 
 /** Closes panels when a cramped layout is chosen, and opens them again afterwards. Answers the function that ends this. */
 export function followLayoutWithPanels(): () => void {
