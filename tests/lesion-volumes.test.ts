@@ -171,7 +171,6 @@ it('with each lesion counting as it was measured, beside others and after the pr
   await tool('Pen')
   await outline(14, [25, 48], 8)
   await outline(18, [60, 48], 8)
-  await panel().getByText(/^The outlines do not overlap between slices 14–18/).waitFor()
   await outline(17, [60, 48], 8)
   await outline(12, [25, 48], 8)
   await expectTrueVolumes('outlines that do not all overlap', ['Lesion 1'])

@@ -33,27 +33,9 @@ function cellsOn(outlines: readonly StoredOutline[], uid: string, side: number):
   return cells
 }
 
-/** Floods both slices from where they overlap, and answers how many cells that reaches on each of them. */
-function goingOn(slices: readonly [Uint8Array, Uint8Array], width: number): readonly [number, number] {
-  const reached = [new Uint8Array(slices[0].length), new Uint8Array(slices[1].length)] as const
-  const open: number[] = []
-  const visit = (layer: 0 | 1, cell: number) => {
-    if (slices[layer][cell] !== 1 || reached[layer][cell] === 1) return
-    reached[layer][cell] = 1
-    open.push(cell * 2 + layer)
-  }
-  slices[0].forEach((value, cell) => value === 1 && slices[1][cell] === 1 && visit(0, cell))
-  for (let next = open.pop(); next !== undefined; next = open.pop()) {
-    const [layer, cell] = [(next % 2) as 0 | 1, Math.floor(next / 2)]
-    visit(layer === 0 ? 1 : 0, cell)
-    for (const near of [cell - 1, cell + 1, cell - width, cell + width]) visit(layer, near)
-  }
-  return [sum(reached[0]), sum(reached[1])]
-}
-
 const sum = (cells: Uint8Array) => cells.reduce((count, cell) => count + cell, 0)
 
-/** In cm³. Between two outlines the area of what overlaps changes evenly, unless gaps do not count. */
+/** In cm³. Between two outlines the area changes evenly, unless gaps do not count. */
 export function storedVolume({ outlines }: VolumeResultRecord, { uids, side, pixelMm, spacingMm }: MeasuredStack, countsGaps: boolean): number {
   const slices = uids.flatMap((uid, slice) => (outlines.some(({ sopInstanceUID }) => sopInstanceUID === uid) ? [{ slice, cells: cellsOn(outlines, uid, side) }] : []))
   let count = slices.reduce((all, { cells }) => all + sum(cells), 0)
@@ -61,9 +43,8 @@ export function storedVolume({ outlines }: VolumeResultRecord, { uids, side, pix
     const from = slices[index - 1]
     const between = from ? to.slice - from.slice - 1 : 0
     if (!from || !countsGaps || between === 0) return
-    const [first, last] = goingOn([from.cells, to.cells], side * FINE)
-    // The areas in between change evenly, so that their mean is the mean of both ends.
-    count += (between * (first + last)) / 2
+    // The mean of the areas in between is the mean of both ends.
+    count += (between * (sum(from.cells) + sum(to.cells))) / 2
   })
   return ((count / FINE ** 2) * pixelMm ** 2 * spacingMm) / 1000
 }

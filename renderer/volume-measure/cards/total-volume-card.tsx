@@ -39,11 +39,6 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
         <Notice tone="warning">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
       )}
       {result?.ignoresGaps && <Notice tone="warning">{t('slice.interpolate.gapsIgnored')}</Notice>}
-      {result && result.openGaps.length > 0 && (
-        <Notice tone="warning">
-          {t('slice.interpolate.notFilled', { slices: result.openGaps.map(([from, to]) => `${from + 1}–${to + 1}`).join(', ') })}
-        </Notice>
-      )}
       {!result && <p className={styles.quiet}>{t(method === 'auto' ? 'auto.correct.volumePending' : 'slice.resultPending')}</p>}
     </section>
   )

@@ -17,14 +17,11 @@ const REST_MS = 200
 const made = new WeakMap<Region, WeakMap<Region, readonly (Region | undefined)[]>>()
 const madeFor = ({ from, to }: SliceGap) => made.get(from.region)?.get(to.region)
 
-/** The gaps in which something can be estimated. */
-const filledGapsOf = (drawing: LesionDrawing, stack: Stack) => gapsOf(drawing, stack).filter(({ areas }) => areas)
-
 /** Where an outline is drawn, there is no ghost, and none counts in a lesion without interpolation. */
 export function ghostOn({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'interpolates'>, stack: Stack, image: ImageUid): Region | undefined {
   if (!interpolates) return undefined
   const index = stack.indices.get(image) ?? -1
-  const gap = filledGapsOf(drawing, stack).find(({ from, to }) => index > from.slice && index < to.slice)
+  const gap = gapsOf(drawing, stack).find(({ from, to }) => index > from.slice && index < to.slice)
   return gap && madeFor(gap)?.[index - gap.from.slice - 1]
 }
 
@@ -33,14 +30,14 @@ export function ghostOn({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'int
  * those of an earlier drawing if one is given. What the user has drawn since wins over them.
  */
 export function withGhosts(drawing: LesionDrawing, stack: Stack, image?: ImageUid, of = drawing): LesionDrawing {
-  const all = filledGapsOf(of, stack).flatMap((gap) =>
+  const all = gapsOf(of, stack).flatMap((gap) =>
     (madeFor(gap) ?? []).flatMap((region, index) => (region ? [[stack.images[gap.from.slice + 1 + index]!.uid, region] as const] : [])))
   const ghosts = all.filter(([uid]) => image === undefined || uid === image)
   return ghosts.length > 0 ? { ...drawing, regions: new Map([...ghosts, ...drawing.regions]), isAssisted: true } : drawing
 }
 
 async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: AbortSignal): Promise<void> {
-  const missing = filledGapsOf(drawing, stack).filter((gap) => !madeFor(gap))
+  const missing = gapsOf(drawing, stack).filter((gap) => !madeFor(gap))
   if (missing.length === 0) return
   const results = await runJob('between', missing.map(({ from, to, shares }) => ({ from: from.region, to: to.region, shares })), { signal })
   missing.forEach(({ from, to }, index) => made.set(from.region, (made.get(from.region) ?? new WeakMap()).set(to.region, results[index]!)))

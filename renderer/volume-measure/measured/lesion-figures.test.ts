@@ -23,21 +23,19 @@ const volume = (drawing: LesionDrawing, stack: ReturnType<typeof series>, interp
 test('the slices between two outlines are filled in evenly', () => {
   const drawing = outlined({ '1.7': square(20), '1.3': square(10), 'not in the stack': square(5) })
   expect(volume(drawing, series(2))).toEqual({
-    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, ignoresGaps: false, openGaps: [], largestGap: 8, gapWarning: true,
+    volumeCm3: 1.5, outlinedCount: 2, interpolatedCount: 3, ignoresGaps: false, largestGap: 8, gapWarning: true,
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })
-  expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ gapWarning: false })
+  expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ largestGap: 5, gapWarning: true })
   expect(volume(NOTHING_DRAWN, series(2))).toBeUndefined()
 })
 
-test('nothing counts between outlines that do not overlap, and nothing of a stray piece', () => {
+test('so are those between outlines that do not overlap, and those beside a stray piece', () => {
   const aside: Region = { ...square(10), x: 40 * FINE }
+  expect(volume(outlined({ '1.3': square(10), '1.7': aside }), series(2))).toMatchObject({ volumeCm3: 1, interpolatedCount: 3 })
   const both = union([square(10), aside])!
-  const apart = volume(outlined({ '1.3': square(10), '1.7': aside }), series(2))!
-  expect(apart).toMatchObject({ volumeCm3: 0.4, interpolatedCount: 0, openGaps: [[2, 6]] })
-  // 100 mm² on five slices, and as much again on one of them.
-  expect(volume(outlined({ '1.3': square(10), '1.7': both }), series(2))).toMatchObject({ volumeCm3: 1.2, interpolatedCount: 3, openGaps: [] })
+  expect(volume(outlined({ '1.3': square(10), '1.7': both }), series(2))).toMatchObject({ volumeCm3: 1.5, interpolatedCount: 3 })
 })
 
 test('ABC/2 counts both marked slices, whichever was marked first', () => {

@@ -14,9 +14,7 @@ export type SliceVolume = {
   readonly interpolatedCount: number
   /** True if there are slices between outlines, and none of them is to count. */
   readonly ignoresGaps: boolean
-  /** The outlined slices on both sides of each gap in which nothing could be estimated, because the outlines do not overlap. */
-  readonly openGaps: readonly (readonly [from: number, to: number])[]
-  /** The largest distance in mm between two outlines with slices between them, on which the user could outline the lesion too. */
+  /** The largest distance in mm from one outlined slice to the next. */
   readonly largestGap: number
   readonly gapWarning: boolean
 }
@@ -35,16 +33,17 @@ export function sliceVolumeOf({ drawing, interpolates }: Outlined, stack: Stack)
   const heights = { spacingMm, positionsMm }
   const mm3Of = (slice: number, pixels: number) => pixels * pixelMm2(slice) * heightOf(heights, slice)
   const gaps = gapsOf(drawing, stack)
-  const filled = gaps.flatMap(({ from, shares, areas }) =>
-    areas ? shares.map((share, at) => mm3Of(from.slice + 1 + at, areas[0] + share * (areas[1] - areas[0]))) : [])
-  const largestGap = Math.max(0, ...gaps.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
+  const filled = gaps.flatMap(({ from, to, shares }) => {
+    const [first, last] = [areaOf(from.region), areaOf(to.region)]
+    return shares.map((share, at) => mm3Of(from.slice + 1 + at, first + share * (last - first)))
+  })
+  const largestGap = Math.max(0, ...outlined.slice(1).map(({ slice }, before) => gapBetween(heights, outlined[before]!.slice, slice)))
   const counted = [...outlined.map(({ slice, region }) => mm3Of(slice, areaOf(region))), ...(interpolates ? filled : [])]
   return {
     volumeCm3: counted.reduce((sum, mm3) => sum + mm3, 0) / 1000,
     outlinedCount: outlined.length,
     interpolatedCount: interpolates ? filled.length : 0,
     ignoresGaps: !interpolates && gaps.length > 0,
-    openGaps: interpolates ? gaps.filter(({ areas }) => !areas).map(({ from, to }) => [from.slice, to.slice]) : [],
     largestGap,
     gapWarning: largestGap > GAP_WARN_MM,
   }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { bodyOf, type LesionSlice } from './body.ts'
 import { union } from '../drawing/draw.ts'
-import { overlappingPieces } from '../drawing/overlapping-pieces.ts'
+import { piecesOf } from '../drawing/pieces.ts'
+import { transitionsBetween } from '../drawing/transitions.ts'
 import { areaOf, FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { regionsBetween } from './region-between.ts'
 import { ringsOf } from './rings.ts'
@@ -21,6 +22,8 @@ test.each([
   ['grown', disc(10, 1), disc(20, 1)],
   ['too large for the finest cells', disc(50), disc(58)],
   ['moved aside', disc(10), disc(12, FINE, 75)],
+  ['apart', disc(6, FINE, 20), disc(12, FINE, 90)],
+  ['in two pieces on one slice', union([disc(6, FINE, 20), disc(10, FINE, 80)])!, disc(12, FINE, 85)],
 ])('the area of what is %s changes evenly from slice to slice', (_, from, to) => {
   const shares = [0.25, 0.5, 0.9]
   const between = regionsBetween({ from, to, shares })
@@ -36,15 +39,15 @@ test('lines run around all slices from the first to the last, and tell which of 
   expect(rings.map(({ slice, isFilledIn, line }) => [slice, isFilledIn, radius(line)])).toEqual([[3, false, 10], [4, true, 12], [5, true, 14], [6, false, 16]])
 })
 
-test('only what overlaps goes on between two outlines', () => {
-  const [left, right] = [disc(5, FINE, 20), disc(5, FINE, 90)]
-  expect(regionsBetween({ from: left, to: right, shares: [0.1, 0.5] })).toEqual([undefined, undefined])
-  const [between] = regionsBetween({ from: union([left, right])!, to: left, shares: [0.9] })
-  expect(areaOf(between!)).toBeCloseTo(areaOf(left), 1)
-  expect(between!.x / FINE).toBeCloseTo(15, 0)
+test('a piece with nothing over it shrinks where it lies, and leaves the others as they are', () => {
+  const [stray, other] = [disc(5, FINE, 20), disc(5, FINE, 90)]
+  const [between] = regionsBetween({ from: union([stray, other])!, to: other, shares: [0.64] })
+  const pieces = piecesOf(between!).map(({ outer }) => outer.map(([x]) => x)).map((columns) => [Math.min(...columns), Math.max(...columns)])
+  // It has 0.36 of its area left, and so 0.6 of its radius.
+  expect(pieces.toSorted(([a], [b]) => a! - b!).flat().map(Math.round)).toEqual([17, 23, 85, 95])
   // A piece may go on in two others, and each of these in a further one.
   const wide = disc(35, FINE, 55)
-  expect(overlappingPieces(union([left, right])!, wide)).toEqual([union([left, right]), wide])
+  expect(transitionsBetween(union([stray, other])!, wide)).toEqual([[union([stray, other]), wide]])
 })
 
 const areas = (slices: readonly LesionSlice[]) => {

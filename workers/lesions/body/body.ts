@@ -48,7 +48,7 @@ export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
   const inside = new Uint8Array(plane * depth)
 
   let next = 0
-  let shapeAt: ReturnType<typeof shapesBetween>
+  let shapeAt: ReturnType<typeof shapesBetween> | undefined
   for (let k = 0; k < depth; k++) {
     const slice = Math.round(first + (k + 0.5) * depthStep - 0.5)
     while (slices[next]!.slice < slice) {
@@ -56,9 +56,10 @@ export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
       shapeAt = undefined
     }
     const [before, after] = [slices[next - 1], slices[next]!]
-    if (before && after.slice > slice) shapeAt ??= shapesBetween({ from: before.region, to: after.region }, grid)
-    const shape = before && after.slice > slice ? shapeAt?.((slice - before.slice) / (after.slice - before.slice)) : sample(after.region, grid)
-    if (shape) inside.set(shape, k * plane)
+    if (before && after.slice > slice) {
+      shapeAt ??= shapesBetween({ from: before.region, to: after.region }, grid)
+      inside.set(shapeAt((slice - before.slice) / (after.slice - before.slice)), k * plane)
+    } else inside.set(sample(after.region, grid), k * plane)
   }
   return { from: [grid.x, grid.y, first], step: [grid.step, grid.step, depthStep], size: [grid.width, grid.height, depth], inside }
 }

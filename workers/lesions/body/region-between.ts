@@ -1,6 +1,6 @@
 /** Estimates what a lesion covers on slices that the user has not outlined. */
 import { blend, distancesOf } from '../../distances.ts'
-import { overlappingPieces } from '../drawing/overlapping-pieces.ts'
+import { transitionsBetween } from '../drawing/transitions.ts'
 import { MOST_CELLS_BETWEEN } from '../job-limits.ts'
 import { FINE, regionOf, type Region, type Resolution } from '../region.ts'
 import { boxAround, sample, withStep, type ImageGrid } from './sample.ts'
@@ -14,15 +14,17 @@ type Outlines = { readonly from: Region; readonly to: Region }
 export type Gap = Outlines & { readonly shares: readonly number[] }
 
 /**
- * Answers a function that gives the shape at any share of the way between two outlines, in the cells of the grid. Its area
- * changes evenly, which is how the volume is counted. Answers undefined if the outlines do not overlap.
+ * Answers a function that gives the shape at any share of the way between two outlines, in the cells of the grid. Its area changes
+ * evenly, which is how the volume is counted. A piece with nothing over it on the other slice shrinks towards its middle.
  */
-export function shapesBetween({ from, to }: Outlines, grid: ImageGrid): ((share: number) => Uint8Array<ArrayBuffer>) | undefined {
-  const shapes = overlappingPieces(from, to)?.map((region) => sample(region, grid))
-  if (!shapes) return undefined
-  const [first, last] = shapes.map((shape) => distancesOf(shape, grid.width, grid.height)) as [Float32Array, Float32Array]
-  const [fromCells, toCells] = shapes.map((shape) => shape.reduce((sum, cell) => sum + cell, 0)) as [number, number]
-  return (share) => blend(first, last, share, Math.max(1, Math.round(fromCells + share * (toCells - fromCells))))
+export function shapesBetween({ from, to }: Outlines, grid: ImageGrid): (share: number) => Uint8Array<ArrayBuffer> {
+  const changes = transitionsBetween(from, to).map((regions) => {
+    const shapes = regions.map((region) => region && sample(region, grid))
+    const [first, last] = shapes.map((shape) => shape && distancesOf(shape, grid.width, grid.height))
+    const [fromCells, toCells] = shapes.map((shape) => shape?.reduce((sum, cell) => sum + cell, 0) ?? 0) as [number, number]
+    return (share: number) => blend((first ?? last)!, (last ?? first)!, share, Math.round(fromCells + share * (toCells - fromCells)))
+  })
+  return (share) => changes.map((shapeAt) => shapeAt(share)).reduce((whole, part) => whole.map((cell, at) => cell | part[at]!))
 }
 
 export function regionsBetween({ shares, ...outlines }: Gap): readonly (Region | undefined)[] {
@@ -33,7 +35,7 @@ export function regionsBetween({ shares, ...outlines }: Gap): readonly (Region |
   const fine = withStep(box, 1 / FINE)
   const shapeAt = shapesBetween(outlines, grid)
   return shares.map((share) => {
-    const between = shapeAt && regionOf({ ...inCells(grid, resolution), inside: shapeAt(share) })
+    const between = regionOf({ ...inCells(grid, resolution), inside: shapeAt(share) })
     return !between || resolution === FINE ? between : regionOf({ ...inCells(fine, FINE), inside: sample(between, fine) })
   })
 }

@@ -65,8 +65,8 @@ function fillBetween(outlined: readonly number[], coverage: Uint8Array, [width, 
     const before = slices[index - 1] ?? next
     if (next - before < 2) continue
     const [from, to] = [before, next].map((slice) => regionOf({ ...grid, resolution: 1, inside: planeOf(slice).map((value) => value && 1) }))
-    const shapeAt = from && to && shapesBetween({ from, to }, grid)
-    if (!shapeAt) continue
+    if (!from || !to) continue
+    const shapeAt = shapesBetween({ from, to }, grid)
     for (let slice = before + 1; slice < next; slice++) planeOf(slice).set(shapeAt((slice - before) / (next - before)).map((value) => value * 255))
   }
 }

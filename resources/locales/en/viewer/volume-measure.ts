@@ -133,7 +133,6 @@ export const volumeMeasure = {
       title: 'Automatic interpolation',
       help: 'Gaps between drawn slices are filled in automatically.',
       gapsIgnored: 'In-between slices are not counted — the volume will be low.',
-      notFilled: 'The outlines do not overlap between slices {{slices}}, so nothing is filled in there. Outline the lesion on a slice between them if it goes on.',
       clickToAccept: 'Click to keep as a real outline',
       ghostHint: 'Dashed outline on skipped slices = estimated. Hover and click it to keep as a real drawing.',
     },

@@ -133,7 +133,6 @@ export const volumeMeasure = {
       title: 'Ara kesitleri doldur',
       help: 'Çizilen kesitlerin arasındaki boşluklar otomatik doldurulur.',
       gapsIgnored: 'Aradaki kesitler sayılmıyor; hacim düşük çıkar.',
-      notFilled: '{{slices}} kesitleri arasında çizimler örtüşmüyor, bu yüzden orası doldurulmadı. Lezyon orada da sürüyorsa aradaki bir kesitte sınırını çizin.',
       clickToAccept: 'Gerçek çizim olarak saklamak için tıklayın',
       ghostHint: 'Atlanan kesitlerdeki kesikli çizgi tahmindir. Gerçek çizim olarak saklamak için üzerine gelip tıklayın.',
     },

@@ -1,4 +1,4 @@
-/** Finds out which pieces of a lesion go on from one outlined slice to the next. */
+/** Finds out which pieces of a lesion go on from one outlined slice to the next, and which end. */
 import type { Region, Resolution } from '../region.ts'
 import { regionOfSpans, spansOf, type Row } from './spans.ts'
 
@@ -8,10 +8,12 @@ type CountedRow = { readonly row: Row; readonly first: number }
 const NO_ROW: CountedRow = { row: [], first: 0 }
 
 /**
- * Answers the pieces of both regions that lie over a piece of the other one, or undefined if none do. These are parts of one
- * body. What becomes of the other pieces between the two slices, nobody knows.
+ * What becomes of the pieces of two outlined slices on the way from one to the other. Pieces that lie over each other are parts of
+ * one body and change into each other. The rest of each slice has nothing on the other one.
  */
-export function overlappingPieces(one: Region, other: Region): readonly [one: Region, other: Region] | undefined {
+export type Transition = readonly [one: Region | undefined, other: Region | undefined]
+
+export function transitionsBetween(one: Region, other: Region): readonly Transition[] {
   const resolution = Math.max(one.resolution ?? 1, other.resolution ?? 1) as Resolution
   let count = 0
   const layerOf = (region: Region): Layer => {
@@ -28,11 +30,13 @@ export function overlappingPieces(one: Region, other: Region): readonly [one: Re
   const isIn = [new Uint8Array(count), new Uint8Array(count)] as const
   for (let span = 0; span < count; span++) isIn[span < endOfFirst ? 0 : 1][pieceOf(joined, span)] = 1
   const isShared = (span: number) => isIn[0][pieceOf(joined, span)] === 1 && isIn[1][pieceOf(joined, span)] === 1
-  const kept = layers.map((layer) => {
-    const left = layer.rows.map(({ row, first }) => row.filter((_, at) => isShared(first + (at >> 1))))
-    return left.every((row, at) => row.length === layer.rows[at]!.row.length) ? layer.region : regionOfSpans({ resolution, top: layer.top, rows: left })
-  })
-  return kept[0] && kept[1] && [kept[0], kept[1]]
+  const piecesIn = (layer: Layer, areShared: boolean) => {
+    const kept = layer.rows.map(({ row, first }) => row.filter((_, at) => isShared(first + (at >> 1)) === areShared))
+    return kept.every((row, at) => row.length === layer.rows[at]!.row.length) ? layer.region : regionOfSpans({ resolution, top: layer.top, rows: kept })
+  }
+  const [first, last] = layers
+  const all: readonly Transition[] = [[piecesIn(first, true), piecesIn(last, true)], [piecesIn(first, false), undefined], [undefined, piecesIn(last, false)]]
+  return all.filter(([from, to]) => from ?? to)
 }
 
 type Layer = { readonly region: Region; readonly top: number; readonly rows: readonly CountedRow[] }
