@@ -164,6 +164,12 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await shows('Manual: 2 slices')
   await shows('Automatic: 3 slices')
   expect(await panel().getByRole('button', { name: 'Save result' }).getAttribute('aria-disabled')).toBe('true')
+  // Whoever leaves can save the lesion with its estimates, and go on with it later.
+  await press('Back')
+  await answer('Save')
+  await page.getByRole('button', { name: 'Saved 2' }).waitFor()
+  await panel().getByRole('button', { name: 'Continue' }).first().click()
+  await shows('Automatic: 3 slices')
 
   await goTo(12)
   const ghost = page.locator('[data-takes="ghost"]')
@@ -177,8 +183,7 @@ it('the slices between outlines are filled in, and count once the user has seen 
   // Five discs with a radius of 10 mm, each 2.5 mm thick.
   await shows(/^3\.[89]\d cm³$/)
   await shows('Save to keep it.')
-  await save()
-  await page.getByRole('button', { name: 'Saved 2' }).waitFor()
+  await save('Save changes')
   await panel().getByText('Save to keep it.').waitFor({ state: 'detached' })
 })
 

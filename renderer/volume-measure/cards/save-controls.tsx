@@ -13,7 +13,7 @@ import { presentRecords } from '../saving/build-record.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
-import { savedElsewhere, volumeOf, whyNotSavable } from '../saving/unsaved.ts'
+import { savedElsewhere, volumeOf } from '../saving/unsaved.ts'
 import { whyNotSavableText } from '../saving/why-not-savable.ts'
 import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
@@ -39,14 +39,15 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const records = useRecordsOf(series.studyInstanceUID, lesions)
   const record = records.find(({ id }) => id === lesion.saved?.record.id)
 
-  // Another hindrance is told first.
-  const filledIn = whyNotSavable(lesion, stack) === 'filledIn' ? filledInCount(lesion, stack) : 0
-  const whyNot = whyNotSavableText(lesion, stack)
+  const hindrance = whyNotSavableText(lesion, stack)
   const isKept = useIsSaved()
+  // Whoever draws slice by slice checks the estimates before he saves them with this button. Another hindrance is told first.
+  const filledIn = method === 'slice' && !isKept && !hindrance ? filledInCount(lesion, stack) : 0
+  const whyNot = filledIn > 0 ? t('result.acceptInterpolatedNote', { count: filledIn }) : hindrance
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined
   const isOnScreenOnly = useIsOnScreenOnly(series.studyInstanceUID, isKept ? record : undefined)
-  const canSave = whyNot === undefined
+  const canSave = hindrance === undefined
   const begin = () => beginNewLesion(cell, method)
 
   const card = useRef<HTMLElement>(null)
@@ -62,7 +63,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
 
   return (
     <div className={styles.controls}>
-      {!isKept && filledIn > 0 && <Notice tone="warning">{whyNot}</Notice>}
+      {filledIn > 0 && <Notice tone="warning">{whyNot}</Notice>}
       {savePlace && createPortal(
         <>
           {isElsewhere && (
@@ -77,14 +78,14 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           )}
           {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
           {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
-          {!isKept && filledIn > 0 && (
+          {filledIn > 0 && (
             <Button icon={<Check />} className={styles.acceptAll} onClick={() => void acceptGhosts(cell, lesion.id)} {...tooltip(whyNot!)}>
               {t('result.acceptInterpolated', { count: filledIn })}
             </Button>
           )}
           {!isKept && !isElsewhere && (
             <Button
-              variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={!canSave || isSaving}
+              variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={whyNot !== undefined || isSaving}
               onClick={() => void save()} {...(whyNot && tooltip(whyNot))}
             >
               {t(record ? 'result.saveChanges' : 'result.save')}

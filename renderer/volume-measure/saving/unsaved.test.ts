@@ -45,7 +45,7 @@ test('a lesion counts as saved only while drawing, volume and record are unchang
 
 test.each([
   ['outlines', outlined('1', '2'), undefined],
-  ['outlines with a gap', outlined('1', '5'), 'filledIn'],
+  ['outlines with a gap', outlined('1', '5'), undefined],
   ['three lengths', measured, undefined],
   ['only one mark', { ...measured, marks: { first: '1' } }, 'incomplete'],
   ['nothing', NOTHING_DRAWN, 'incomplete'],

@@ -2,7 +2,6 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { activeLesion, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
 import { abcFiguresOf, isInPixels, sliceVolumeOf } from '../measured/lesion-figures.ts'
-import { filledInCount } from '../measured/slice-gaps.ts'
 import type { Stack } from '../measured/stack.ts'
 
 export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
@@ -79,12 +78,11 @@ export function lesionsToLose(cell: LesionList, results: Results, scope: LeaveSc
   return lesions.filter((lesion) => !isEmpty(lesion.drawing) && !isDrawingSaved(lesion, results))
 }
 
-export type Hindrance = 'noSliceSpacing' | 'noPixelSpacing' | 'filledIn' | 'incomplete'
+export type Hindrance = 'noSliceSpacing' | 'noPixelSpacing' | 'incomplete'
 
-/** Answers why a lesion cannot be saved yet, or undefined if it can. Slices that were filled in count for saving only once accepted. */
+/** Answers why a lesion cannot be saved yet, or undefined if it can. */
 export function whyNotSavable(lesion: Lesion, stack: Stack): Hindrance | undefined {
   if (!stack.spacingMm) return 'noSliceSpacing'
   if (isInPixels(lesion.drawing, stack)) return 'noPixelSpacing'
-  if (volumeOf(lesion, stack) === undefined) return 'incomplete'
-  return filledInCount(lesion, stack) > 0 ? 'filledIn' : undefined
+  return volumeOf(lesion, stack) === undefined ? 'incomplete' : undefined
 }

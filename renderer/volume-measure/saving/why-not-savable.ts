@@ -1,6 +1,5 @@
 import { i18n } from '../../ui/index.ts'
 import type { Lesion } from '../../lesions/index.ts'
-import { filledInCount } from '../measured/slice-gaps.ts'
 import type { Stack } from '../measured/stack.ts'
 import { methodOf, whyNotSavable } from './unsaved.ts'
 
@@ -9,8 +8,6 @@ export function whyNotSavableText(lesion: Lesion, stack: Stack): string | undefi
   const t = i18n.getFixedT(null, 'viewer', 'volumeMeasure')
   const isAbc = methodOf(lesion) === 'abc'
   switch (whyNotSavable(lesion, stack)) {
-    case 'filledIn':
-      return t('result.acceptInterpolatedNote', { count: filledInCount(lesion, stack) })
     case 'incomplete':
       return t(isAbc ? 'abc.resultPending' : 'slice.resultPending')
     case 'noPixelSpacing':
