@@ -3,8 +3,8 @@ import { holdsAny } from '#shared/windows/held-work.ts'
 import type { Cell } from '../viewer/index.ts'
 import { askToLeave, toAskAbout, type LesionsToSave } from './ask-to-leave.ts'
 
-/** Answers the lesions that are lost with these cells, with the study or with the window. */
-type FindLesions = (left: readonly Cell[] | 'study' | 'window') => LesionsToSave
+/** Answers the lesions that are lost with these cells, or with all of them. */
+type FindLesions = (left?: readonly Cell[]) => LesionsToSave
 
 let findLesions: FindLesions | undefined
 
@@ -23,7 +23,7 @@ export const leaveCells = (cells: readonly Cell[], proceed: () => void): void =>
 /** Call before the window for MPR, 3-D or curved MPR closes for another one. */
 export const replaceAdvancedWindow = (proceed: () => void): void => askToLeave({ left: 'advancedWindow' }, proceed)
 
-const all = (left: 'study' | 'window') => ({ left, lesions: findLesions?.(left) })
+const all = (left: 'study' | 'window') => ({ left, lesions: findLesions?.() })
 
 export const losesWithStudy = (): boolean => holdsAny(toAskAbout(all('study')))
 

@@ -14,7 +14,6 @@ it.each<[string, HeldWork, HeldWork]>([
   ['3-D for MPR', asked('advancedWindow', {}, 0), { lengths: 2, cuts: 1 }],
   ['the study, and its 3-D window with it', asked('study'), { lesions: 1, lengths: 5, cuts: 1, exports: 1 }],
   ['the window', asked('window'), { lesions: 1, lengths: 5, cuts: 1, exports: 1 }],
-  ['a window in which lesions were saved on screen only, but not its study', asked('study', {}, 0), { lengths: 5, cuts: 1, exports: 1 }],
   ['a study without drawings', asked('study', { here: {}, inAdvancedWindow: {} }, 0), {}],
   ['the study, by somebody who does not want to be asked about drawings', asked('study', {}, 1, false), { lesions: 1, exports: 1 }],
   ['the same with drawings alone', asked('window', { here: { lengths: 3 } }, 0, false), {}],

@@ -9,9 +9,9 @@ import { forgetStudyResults, readStudyResultsAnew, resultsChanged } from '../res
 import { lesionsToSave } from './lesions-to-save.tsx'
 
 export function followLesions(): () => void {
-  const count = () => holdWork({ lesions: lesionsToSave({ cells: allCells(), scope: 'all', isClosing: true }).count() })
+  const count = () => holdWork({ lesions: lesionsToSave({ cells: allCells(), scope: 'all' }).count() })
   return endAll([
-    provideLesions((left) => lesionsToSave({ cells: typeof left === 'string' ? allCells() : left, scope: 'all', isClosing: left === 'window' })),
+    provideLesions((cells = allCells()) => lesionsToSave({ cells, scope: 'all' })),
     resultsChanged.subscribe(count),
     followCells(({ lesions }) => endAll([lesions.subscribe(count), count])),
     localDataCleared.subscribe(forgetStudyResults),

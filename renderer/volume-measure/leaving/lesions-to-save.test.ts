@@ -1,12 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { image, installHost } from '../../../tests/host-stub.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { addLesion, changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
-import { cancelLeave, discardAndLeave, leaveWindow, pendingLeave, saveAndLeave } from '../../leaving/index.ts'
+import { discardAndLeave, leaveWindow, pendingLeave, saveAndLeave, takeWorkBack } from '../../leaving/index.ts'
 import { allCells, goHome, noteLocalDataCleared, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
+import { measuredSeriesOf } from '../measured/measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { followLesions } from './follow-lesions.ts'
 import { leaveLesions } from './lesions-to-save.tsx'
@@ -55,32 +56,35 @@ test('once the user has deleted all data in another window, he can no longer sav
   stop()
 })
 
-test('lesions that are only kept while the window is open are asked about when it closes, and then stored', async () => {
+test('where nothing is to be stored, what was saved on screen is not asked about, and "Save" stores nothing', async () => {
   const written: string[] = []
-  let remember = false
   installHost({
     holdWork: async () => {},
     volumeMeasure: {
-      load: async () => ({ remember, results: [], notice: null }),
+      load: async () => ({ remember: false, results: [], notice: null }),
       async apply(_, op) {
         written.push(op.type)
-        if (op.type === 'setRemember') remember = op.remember
-        return { ok: true, remember, results: op.type === 'upsertMany' ? op.records : [] }
+        return { ok: true, remember: false, results: [] }
       },
     },
   })
+  scanSession.setState({ scanStatus: 'done', index: buildDicomIndex([1, 2].map((n) => image('private', n, {
+    studyInstanceUID: 'private', imagePositionPatient: [0, 0, n], imageOrientationPatient: [1, 0, 0, 0, 1, 0], pixelSpacing: [1, 1], rows: 9, columns: 9,
+  }))) })
+  fillSlots(['private'])
   const stop = followLesions()
-  const study = resultsOfStudy('private')
-  await study.reload()
-  await study.save([savedLesion('a')])
-  let isClosed = false
-  goHome()
-  expect(isAsking()).toBe(false)
-  leaveWindow(() => (isClosed = true))
-  expect([isAsking(), isClosed]).toEqual([true, false])
-  cancelLeave()
-  leaveWindow(() => (isClosed = true))
+  const [cell] = allCells() as [ReturnType<typeof allCells>[number]]
+  const { state } = resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID)
+  await vi.waitFor(() => expect(state.getState().remember).toBe(false))
+  const outlined = { ...NOTHING_DRAWN, lines: { a: { image: 'private.1', from: [0, 0], to: [4, 0] }, b: { image: 'private.1', from: [0, 0], to: [0, 2] } }, marks: { first: 'private.1', last: 'private.2' } } as const
+  cell.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing: outlined })))
+  let closed = 0
+  leaveWindow(() => closed++)
+  expect([isAsking(), closed]).toEqual([true, 0])
   await saveAndLeave()
-  expect([isAsking(), isClosed, written]).toEqual([false, true, ['upsertMany', 'setRemember']])
+  expect([isAsking(), closed, state.getState().results.length]).toEqual([false, 1, 1])
+  takeWorkBack()
+  leaveWindow(() => closed++)
+  expect([isAsking(), closed, written]).toEqual([false, 2, []])
   stop()
 })

@@ -2,27 +2,25 @@
 import { createStore } from 'zustand/vanilla'
 import { askToLeave, type LesionsToSave } from '../../leaving/index.ts'
 import { editLesion, emptyLesion } from '../measured/edit-lesion.ts'
-import { listsOnScreenOnly } from '../results/study-results.ts'
 import { followSaved } from '../saving/open-saved.ts'
 import { saveLesions, saves, savesEnded } from '../saving/save-lesions.ts'
-import { LeaveNotes, type Outcome } from './leave-notes.tsx'
-import { notStored, savedWith, unsavedIn, type LeftCells } from './unsaved-in.ts'
+import { LeaveNotes } from './leave-notes.tsx'
+import { savedWith, unsavedIn, type LeftCells, type Unsaved } from './unsaved-in.ts'
 
 export function lesionsToSave(left: LeftCells): LesionsToSave {
-  const outcome = createStore((): Outcome => ({ left: [] }))
-  const noteLeft = () => outcome.setState({ left: unsavedIn(left) })
+  const refused = createStore((): readonly Unsaved[] => [])
+  const noteRefused = () => refused.setState(unsavedIn(left), true)
   return {
-    count: () => unsavedIn(left).length + (left.isClosing ? listsOnScreenOnly().length : 0),
-    saving: () => (saves.getState().running.size > 0 ? savesEnded().then(noteLeft) : undefined),
-    save: () => save(left, (refused) => outcome.setState({ refused })).then(noteLeft),
+    count: () => unsavedIn(left).length,
+    saving: () => (saves.getState().running.size > 0 ? savesEnded().then(noteRefused) : undefined),
+    save: () => save(left).then(noteRefused),
     discard: () => discard(left),
-    notes: <LeaveNotes leaving={left} outcome={outcome} />,
+    notes: <LeaveNotes leaving={left} unsaved={refused} />,
   }
 }
 
 /** Undo can still bring the unsaved changes back while the series stays in its cell. */
 function discard(left: LeftCells): void {
-  if (left.isClosing) for (const list of listsOnScreenOnly()) list.dropHeld()
   for (const { cell, lesion: { id, saved } } of unsavedIn(left)) {
     // If another window has deleted the saved lesion, there is nothing to return to.
     const isKept = savedWith(cell).some((record) => record.id === saved?.record.id)
@@ -32,14 +30,8 @@ function discard(left: LeftCells): void {
   }
 }
 
-/** Before the window closes the lesions need the file, so storing is switched on, as the question has said. */
-async function save(left: LeftCells, refuse: (refused: Outcome['refused']) => void): Promise<void> {
+async function save(left: LeftCells): Promise<void> {
   const unsaved = unsavedIn(left)
-  refuse(undefined)
-  for (const list of left.isClosing ? notStored(left) : []) {
-    const reply = await list.setRemember(true)
-    if (!reply.ok) refuse(reply.code === 'changed' ? 'write_failed' : reply.code)
-  }
   await Promise.all(left.cells.map((cell) => saveLesions(cell, unsaved.filter((each) => each.cell === cell).map(({ lesion }) => lesion.id))))
 }
 

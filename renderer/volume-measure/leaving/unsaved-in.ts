@@ -1,16 +1,13 @@
 /** The lesions that the user would lose if he left something now. */
 import type { Lesion } from '../../lesions/index.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
-import type { ResultsList } from '../results/results-list.ts'
-import { listsOnScreenOnly, resultsOfStudy, savedOf } from '../results/study-results.ts'
+import { resultsOfStudy, savedOf } from '../results/study-results.ts'
 import { isEmpty, lesionsToLose, type LeaveScope } from '../saving/unsaved.ts'
 
 /** The cells that the user is about to leave, and whether this concerns all their lesions or only the active ones. */
 export type LeftCells = {
   readonly cells: readonly MeasuredCell[]
   readonly scope: LeaveScope
-  /** True if the window is about to close. Then lesions that were saved on screen only are lost as well. */
-  readonly isClosing?: boolean
 }
 
 export type Unsaved = { readonly cell: MeasuredCell; readonly lesion: Lesion }
@@ -27,8 +24,6 @@ export const unsavedIn = ({ cells, scope }: LeftCells): readonly Unsaved[] =>
 
 export const isLeaveDirty = (cells: readonly MeasuredCell[]): boolean => unsavedIn({ cells, scope: 'all' }).length > 0
 
-/** The studies of these lesions for which the user has switched storing off. */
-export function notStored(left: LeftCells): readonly ResultsList[] {
-  const lists = unsavedIn(left).map(({ cell }) => resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID))
-  return [...new Set([...lists.filter(({ state }) => !state.getState().remember), ...(left.isClosing ? listsOnScreenOnly() : [])])]
-}
+/** True if the user has switched storing off for the study of one of these lesions. */
+export const isOnScreenOnly = (left: LeftCells): boolean =>
+  unsavedIn(left).some(({ cell }) => !resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID).state.getState().remember)

@@ -17,10 +17,6 @@ export type ResultsList = {
   readonly state: StoreApi<ShownResults>
   /** True if a lesion was saved while storing was off, so that it is gone once the window closes. */
   isHeld(id: string): boolean
-  /** True if there is such a lesion. */
-  holdsAny(): boolean
-  /** Gives up all such lesions. */
-  dropHeld(): void
   /** True if the file has everything that the user sees. */
   isWritten(): boolean
   reload(): Promise<void>
@@ -85,11 +81,6 @@ export function createResultsList(study: string, host: Host): ResultsList {
   return {
     state,
     isHeld,
-    holdsAny: () => held.length > 0,
-    dropHeld() {
-      held = []
-      show({})
-    },
     isWritten: () => file.isWritten() && held.length === 0,
     async reload() {
       state.setState({ loadError: null })

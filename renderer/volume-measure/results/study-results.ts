@@ -52,9 +52,6 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
 export const savedOf = ({ studyInstanceUID }: { readonly studyInstanceUID: string }): readonly VolumeResultRecord[] =>
   resultsOfStudy(studyInstanceUID).state.getState().results
 
-/** The lists with lesions that are gone once the window closes, since the user has switched storing off. */
-export const listsOnScreenOnly = (): readonly ResultsList[] => [...lists.values()].filter((list) => list.holdsAny())
-
 /** Drops all lists after the user has deleted the files. */
 export const forgetStudyResults = (): void => lists.clear()
 

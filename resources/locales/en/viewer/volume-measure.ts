@@ -25,7 +25,6 @@ export const volumeMeasure = {
     discard: 'Discard',
     cancel: 'Cancel',
     notKept: 'Volume measurements that you have not saved yet cannot be kept safe on this computer (disk full or permission). Should the program end unexpectedly, they are lost.',
-    switchesOn: '“Remember my measurements” is off, so these measurements are gone once this window closes. “Save” switches it on and keeps them on this computer.',
     back: 'Volume measurements that you had not saved are back. Save them to keep them.',
   },
   panelCrash: 'Volume measurement hit an error. Close the panel and open it again.',

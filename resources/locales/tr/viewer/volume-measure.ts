@@ -25,7 +25,6 @@ export const volumeMeasure = {
     discard: 'Kaydetme',
     cancel: 'İptal',
     notKept: 'Henüz kaydetmediğiniz hacim ölçümleri bu bilgisayarda güvenceye alınamıyor (disk dolu veya izin yok). Program beklenmedik şekilde kapanırsa silinirler.',
-    switchesOn: '“Ölçümlerimi hatırla” kapalı; bu pencere kapanınca bu ölçümler silinir. “Kaydet” bu ayarı açar ve ölçümleri bu bilgisayarda saklar.',
     back: 'Kaydetmediğiniz hacim ölçümleri geri geldi. Kaybolmamaları için kaydedin.',
   },
   panelCrash: 'Hacim ölçümünde bir hata oluştu. Paneli kapatıp yeniden açın.',
