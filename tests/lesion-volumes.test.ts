@@ -98,14 +98,14 @@ const listed = () => panel().getByRole('radio').filter({ has: page.locator('stro
 
 const first = async () => (await listed())[0]!
 
-/** Compares the list with the stored outlines. `off` are the lesions in which gaps do not count. */
-async function expectTrueVolumes(what: string, off: readonly string[] = []): Promise<void> {
+/** Compares the list with the stored outlines. `off` is the colour of the lesion in which gaps do not count. */
+async function expectTrueVolumes(what: string, off?: string): Promise<void> {
   let found = ''
   await eventually(what, async () => {
     const stored = [...(await recordsIn('unsaved-lesions')), ...(await recordsIn('volume-measurements'))]
     const pairs = (await listed()).map(({ name, color, volume }) => {
       const record = stored.find((each) => each.color === color)
-      return [name, volume, record ? `${storedVolume(record, STACK, !off.includes(name)).toFixed(2)} cm³` : '—']
+      return [name, volume, record ? `${storedVolume(record, STACK, color !== off).toFixed(2)} cm³` : '—']
     })
     found = JSON.stringify(pairs)
     return pairs.length > 0 && pairs.every(([, shown, computed]) => shown === computed)
@@ -160,11 +160,14 @@ it('through drawing, accepting, undo, saving and changing again', async () => {
   expect(await exported()).toEqual([{ [name]: changed }, { [name]: changed }])
 })
 
+/** The colour of the first lesion. After a restart the second one may have its number. */
+const FIRST = 'rgb(220, 38, 38)'
+
 it('with each lesion counting as it was measured, beside others and after the program was killed', async () => {
   await goTo(8)
   await press('Clear slice')
   await panel().getByRole('switch').click()
-  await expectTrueVolumes('a gap that does not count', ['Lesion 1'])
+  await expectTrueVolumes('a gap that does not count', FIRST)
   await save()
   await press('New measurement')
   await panel().getByRole('switch').click()
@@ -173,7 +176,7 @@ it('with each lesion counting as it was measured, beside others and after the pr
   await outline(18, [60, 48], 8)
   await outline(17, [60, 48], 8)
   await outline(12, [25, 48], 8)
-  await expectTrueVolumes('outlines that do not all overlap', ['Lesion 1'])
+  await expectTrueVolumes('outlines that do not all overlap', FIRST)
   const before = (await listed()).map(({ volume }) => volume)
   process.kill(program.processId, 'SIGKILL')
   await program.ended
@@ -182,6 +185,6 @@ it('with each lesion counting as it was measured, beside others and after the pr
   await page.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: /^Saved/ }).click()
   await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).click()
-  await expectTrueVolumes('both lesions after a kill', ['Lesion 1'])
+  await expectTrueVolumes('both lesions after a kill', FIRST)
   expect((await listed()).map(({ volume }) => volume).toSorted()).toEqual(before.toSorted())
 })

@@ -8,7 +8,7 @@ export {
 } from './hand.ts'
 export {
   activateLesion, activeLesion, addLesion, canAddLesion, changeLesion, chooseLesionMethod, freeColor, initialLesionList,
-  lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withInterpolation, withOwnColors, type LesionList,
+  lesionName, lesionSaveName, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withInterpolation, type LesionList,
 } from './lesion-list.ts'
 export { NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
-  addLesion, changeLesion, chooseLesionMethod, initialLesionList, lesionNames, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withInterpolation, withOwnColors,
+  addLesion, chooseLesionMethod, freeColor, initialLesionList, lesionName, lesionSaveName, MAX_LESIONS_PER_CELL, newLesionId, removeLesion,
+  VOLUME_RESULT_COLORS, withInterpolation,
 } from './lesion-list.ts'
 
 const [red, blue, green] = VOLUME_RESULT_COLORS
@@ -21,12 +22,8 @@ test('numbers are given once, colours again, and a neighbour becomes active', ()
   expect(removeLesion(three, ids[0]!).activeId).toBe(ids[2])
 })
 
-test('a lesion without a drawing never has the colour of a saved one', () => {
-  const colors = (saved: readonly string[], list = listOf(2)) => withOwnColors(list, saved).lesions.map(({ color }) => color)
-  expect(colors([])).toEqual([red, blue])
-  expect(colors([red])).toEqual([green, blue])
-  const drawn = listOf(2).lesions.map((lesion) => ({ ...lesion, drawing: { ...lesion.drawing } }))
-  expect(colors([red, blue], { ...listOf(2), lesions: drawn })).toEqual([red, blue])
+test('once all colours are taken, they are given again', () => {
+  expect([[], [red, green], VOLUME_RESULT_COLORS, [...VOLUME_RESULT_COLORS, red]].map(freeColor)).toEqual([red, blue, red, blue])
 })
 
 test('a cell has one lesion at least and only so many', () => {
@@ -58,13 +55,14 @@ test('whether slices between outlines count is switched for all lesions but save
   expect(addLesion(switched, 'new').lesions.at(-1)!.interpolates).toBe(false)
 })
 
-test('a lesion is shown and saved under a name that no other has', () => {
-  const list = listOf(2)
-  const names = (saved: readonly string[], lesions = list.lesions) => [...lesionNames(lesions, saved, (n) => `Lesion ${n}`).values()]
-  expect(names([])).toEqual(['Lesion 1', 'Lesion 2'])
-  expect(names(['Lesion 1'])).toEqual(['Lesion 2', 'Lesion 3'])
-  // The first lesion keeps its name when the second one is saved.
-  const record = { name: 'Lesion 3' } as never
-  const { lesions } = changeLesion(list, list.activeId, (each) => ({ ...each, saved: { record, drawing: each.drawing } }))
-  expect(names(['Lesion 1', 'Lesion 3'], lesions)).toEqual(['Lesion 2', 'Lesion 3'])
+test.each([
+  ['its own number', 1, ['Lesion 2'], 'Lesion 1'],
+  ['the next free one', 1, ['Lesion 1', 'Lesion 2'], 'Lesion 3'],
+  ['one that is still free', 2, ['Lesion 2', 'Lesion 3'], 'Lesion 4'],
+])('a new lesion is saved under %s, and shown under its own', (_, n, taken, expected) => {
+  const nameOf = (number: number) => `Lesion ${number}`
+  expect(lesionSaveName({ n, saved: null }, taken, nameOf)).toBe(expected)
+  expect(lesionName({ n, saved: null }, nameOf)).toBe(`Lesion ${n}`)
+  const saved = { record: { name: 'Cyst' } } as never
+  expect([lesionSaveName({ n, saved }, [...taken, 'Cyst'], nameOf), lesionName({ n, saved }, nameOf)]).toEqual(['Cyst', 'Cyst'])
 })

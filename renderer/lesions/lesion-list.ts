@@ -19,11 +19,9 @@ export const VOLUME_RESULT_COLORS = [
   'rgb(147, 51, 234)', 'rgb(8, 145, 178)', 'rgb(219, 39, 119)', 'rgb(101, 163, 13)',
 ] as const
 
-/** Answers a colour that no lesion has yet. If all are taken, it is the one that the fewest have. */
-export function freeColor(used: readonly string[]): string {
-  const uses = (color: string) => used.filter((each) => each === color).length
-  return VOLUME_RESULT_COLORS.toSorted((a, b) => uses(a) - uses(b))[0]!
-}
+/** Answers a colour that no lesion has yet. If all are taken, they are given again in their order. */
+export const freeColor = (used: readonly string[]): string =>
+  VOLUME_RESULT_COLORS.find((color) => !used.includes(color)) ?? VOLUME_RESULT_COLORS[used.length % VOLUME_RESULT_COLORS.length]!
 
 let lastNumber = 0
 
@@ -48,16 +46,6 @@ export function addLesion<List extends LesionList>(list: List, id: string): List
   const { lesions, nextN } = list
   const added = newLesion(id, nextN, lesions.map(({ color }) => color), activeLesion(list).interpolates)
   return { ...list, lesions: [...lesions, added], activeId: id, nextN: nextN + 1 }
-}
-
-/** Gives each lesion of which nothing is drawn yet a colour that no other lesion and no saved one has. */
-export function withOwnColors<List extends LesionList>(list: List, savedColors: readonly string[]): List {
-  return list.lesions.reduce((now, { id, drawing, saved }) => {
-    if (saved || drawing !== NOTHING_DRAWN) return now
-    const others = now.lesions.filter((each) => each.id !== id).map(({ color }) => color)
-    const color = freeColor([...savedColors, ...others])
-    return changeLesion(now, id, (lesion) => (lesion.color === color ? lesion : { ...lesion, color }))
-  }, list)
 }
 
 /** Removes a lesion, unless it is the only one. If it was active, the one before it becomes active. */
@@ -89,21 +77,16 @@ export const withInterpolation = <List extends LesionList>(list: List, interpola
 /** With null, the user can choose a method anew. The list still names the method chosen before. */
 export const chooseLesionMethod = (lesion: Lesion, method: Method | null): Lesion => ({ ...lesion, method, kind: method ?? lesion.kind })
 
-/**
- * Answers the name of each lesion by its id. A lesion is shown under this name, and later saved under it. A name given
- * by the user stays; a default name that is taken gets the next free number.
- */
-export function lesionNames(lesions: readonly Lesion[], savedNames: readonly string[], nameOf: (n: number) => string): ReadonlyMap<string, string> {
-  const taken = new Set(savedNames)
-  const freeName = (n: number) => {
-    if (!taken.has(nameOf(n))) return nameOf(n)
-    let free = 1
-    while (taken.has(nameOf(free))) free += 1
-    return nameOf(free)
-  }
-  return new Map(lesions.map(({ id, n, saved }) => {
-    const name = saved?.record.name || freeName(n)
-    taken.add(name)
-    return [id, name]
-  }))
+type Named = Pick<Lesion, 'n' | 'saved'>
+
+/** The name under which a lesion is shown. `nameOf` makes the default name with a number. */
+export const lesionName = ({ n, saved }: Named, nameOf: (n: number) => string): string => saved?.record.name || nameOf(n)
+
+/** The name under which a lesion is saved. One given by the user stays; a default name that is taken gets a free number. */
+export function lesionSaveName({ n, saved }: Named, taken: readonly string[], nameOf: (n: number) => string): string {
+  if (saved?.record.name) return saved.record.name
+  if (!taken.includes(nameOf(n))) return nameOf(n)
+  let free = taken.length + 1
+  while (taken.includes(nameOf(free))) free += 1
+  return nameOf(free)
 }

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { Notice } from '../../ui/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
-import { namesIn } from '../saving/build-record.ts'
+import { nameOf } from '../saving/build-record.ts'
 import type { Unsaved } from './unsaved-in.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedElsewhere } from '../saving/unsaved.ts'
@@ -16,5 +16,5 @@ export function WhyLeft({ cell, lesion }: Unsaved) {
   const measured = measuredIn(cell)
   const isElsewhere = savedElsewhere(lesion, savedOf(measured.series)) !== undefined
   const why = whyNotSavableText(lesion, measured.stack) ?? (isElsewhere ? t('result.elsewhere.left') : t(`result.saveError.${error ?? 'write_failed'}`))
-  return <Notice tone="error">{`${namesIn(measured).get(lesion.id)}: ${why}`}</Notice>
+  return <Notice tone="error">{`${nameOf(lesion)}: ${why}`}</Notice>
 }

@@ -8,7 +8,7 @@ import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, removeLesion, type 
 import { WhyLeft } from '../leaving/why-left.tsx'
 import { useMeasured, useMeasuredCell } from '../measured/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
-import { namesIn } from '../saving/build-record.ts'
+import { nameOf } from '../saving/build-record.ts'
 import { saveLesions } from '../saving/save-lesions.ts'
 import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
@@ -22,7 +22,6 @@ export function LesionList() {
   const { results } = useStudyResults(measured.series.studyInstanceUID)
   const [asked, setAsked] = useState<string>()
   const { lesions, activeId } = measured
-  const names = namesIn(measured)
   const isFull = !canAddLesion(measured)
   const unsaved = lesions.length > 1 ? unsavedLesions(measured, results) : []
   /** The lesions that "save all" could not save. The reason is shown for each until it is changed. */
@@ -54,7 +53,7 @@ export function LesionList() {
       <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
-            <LesionRow lesion={lesion} name={names.get(lesion.id)!} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate} />
+            <LesionRow lesion={lesion} name={nameOf(lesion)} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate} />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
             {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
           </div>

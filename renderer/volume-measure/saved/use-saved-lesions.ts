@@ -8,7 +8,6 @@ import { resultsOfStudy } from '../results/study-results.ts'
 import { useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { isShown, NONE_SHOWN } from './shown-saved.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
-import { giveOwnColors } from '../saving/own-colors.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
 import { isEmpty } from '../saving/unsaved.ts'
@@ -27,14 +26,10 @@ export function useSavedLesions(panel: Panel) {
   const openIds = useLesions(({ lesions }) => lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
   useEffect(() => {
     const follow = () => followSaved(cell)
-    const followList = () => {
-      follow()
-      giveOwnColors(cell)
-    }
-    followList()
+    follow()
     // A lesion that has been saved elsewhere waits until it is no longer being saved here, or until undo has taken back the
     // unsaved changes.
-    return endAll([state.subscribe(followList), saves.subscribe(follow), cell.lesions.subscribe(follow)])
+    return endAll([state.subscribe(follow), saves.subscribe(follow), cell.lesions.subscribe(follow)])
   }, [cell, state])
 
   const showable = useMemo(

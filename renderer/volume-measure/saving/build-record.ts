@@ -1,22 +1,19 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { i18n } from '../../ui/index.ts'
 import { lesionDiameters, lesionExtras } from '../body/lesion-extras.ts'
-import { lesionNames, type Lesion } from '../../lesions/index.ts'
+import { lesionName, lesionSaveName, type Lesion } from '../../lesions/index.ts'
 import { abcFiguresOf } from '../measured/lesion-figures.ts'
 import type { Measured } from '../measured/measured-cell.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
-import { savedOf } from '../results/study-results.ts'
 import { isSavedUnchanged, methodOf, volumeOf } from './unsaved.ts'
 
-/** The names of the lesions of a cell, by their ids. They are shown and saved under these. */
-export function namesIn({ lesions, series }: Pick<Measured, 'lesions' | 'series'>): ReadonlyMap<string, string> {
-  // While a lesion is saved for the first time, its own record may be in the list already and must not take its name
-  // away.
-  const others = savedOf(series).filter(({ id }) => lesions.every(({ recordId, saved }) => saved || recordId !== id))
-  return lesionNames(lesions, others.map(({ name }) => name), (n) => i18n.t('viewer:volumeMeasure.result.defaultName', { n }))
-}
+const defaultName = (n: number) => i18n.t('viewer:volumeMeasure.result.defaultName', { n })
+
+export const nameOf = (lesion: Lesion): string => lesionName(lesion, defaultName)
+/** `taken` are the names that other lesions of the study are saved under. */
+export const saveNameOf = (lesion: Lesion, taken: readonly string[]): string => lesionSaveName(lesion, taken, defaultName)
 
 /**
  * Makes the record that the study's file gets. It replaces an earlier record of the same lesion. The lesion must be one

@@ -5,9 +5,8 @@ import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { allCells, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
-import { measuredIn, measuredSeriesOf } from '../measured/measured-cell.ts'
+import { measuredSeriesOf } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
-import { namesIn } from './build-record.ts'
 import { deleteSaved } from './delete-saved.ts'
 
 const record = savedLesion('a', 'Lesion 1')
@@ -27,7 +26,7 @@ test('a saved lesion that could not be deleted stays on its image', async () => 
   expect(lesions.getState().lesions[0]).toMatchObject({ drawing, saved })
 })
 
-test('a saved lesion that is open keeps its name to itself, and once deleted leaves lesions that are saved apart', async () => {
+test('a saved lesion that is open in two cells leaves lesions that are saved apart once it is deleted', async () => {
   installHost({ volumeMeasure: {
     load: async () => ({ remember: true, results: [record], notice: null }),
     apply: async () => ({ ok: true, remember: true, results: [] }),
@@ -42,8 +41,6 @@ test('a saved lesion that is open keeps its name to itself, and once deleted lea
     }))
   }
   await vi.waitFor(() => expect(savedOf(series)).toEqual([record]))
-  expect(new Set(namesIn(measuredIn(cells[0]!)).values()).size).toBe(2)
-
   await deleteSaved(series, record)
   const ids = cells.flatMap(({ lesions }) => lesions.getState().lesions.map(({ recordId }) => recordId))
   expect(new Set(ids).size).toBe(4)

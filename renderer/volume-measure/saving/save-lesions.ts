@@ -12,7 +12,7 @@ import { versionOf } from '../results/held-lesions.ts'
 import type { ResultsList } from '../results/results-list.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
-import { buildLesionRecord, namesIn } from './build-record.ts'
+import { buildLesionRecord, saveNameOf } from './build-record.ts'
 import { methodOf, newerVersion, whyNotSavable } from './unsaved.ts'
 
 type Saves = {
@@ -59,11 +59,12 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   await wholeSeries(cell.seriesUID)
   const state = measuredIn(cell)
   const results = resultsOfStudy(state.series.studyInstanceUID)
-  const names = namesIn(state)
+  const taken = results.state.getState().results.map(({ name }) => name)
   const drafts: Draft[] = []
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
     if (whyNotSavable(lesion, state.stack)) continue
-    const record = await buildLesionRecord(lesion, state, names.get(lesion.id)!)
+    const record = await buildLesionRecord(lesion, state, saveNameOf(lesion, taken))
+    taken.push(record.name)
     drafts.push({ lesion, record })
   }
   const { built, reply } = await write(drafts, results)
