@@ -31,8 +31,8 @@ export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   const { id, color } = activeLesion(list)
   const target: Target = { cell, lesionId: id, color }
   if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
-  if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
   if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined }))
+  if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
   if (taken) return movedLineEnd(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to', place)
   if (!draws) return undefined
   return mode === 'brush' ? brushStroke(target, place, brushMm, change()) : penStroke(target, place)
@@ -50,6 +50,9 @@ function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Wor
     release(change, isClick) {
       if (isClick) void acceptGhosts(cell, lesionId, uid)
       return drawing?.release(change, isClick) ?? true
+    },
+    get press() {
+      return drawing?.press
     },
     undo: () => drawing?.undo() ?? false,
     draft: (change) => drawing?.draft?.(change) ?? [],

@@ -246,9 +246,18 @@ test('a click on a slice that was filled in accepts it; the pen draws anew there
   expect(ghosts()).toEqual(['1.2', '1.3', '1.4'])
 
   element.takes = 'ghost'
+  for (const mode of ['edgeSnap', 'brush', 'pen'] as const) {
+    take({ mode })
+    click([20, 20])
+    expect(area()).toBe(1600)
+    undoDrawing()
+  }
+  // Whoever moves while he clicks begins an outline.
+  take({ mode: 'edgeSnap' })
+  for (const corner of square(10, 20)) drag([corner, [corner[0] + 9, corner[1]]])
+  click([10, 10])
+  expect(area()).toBe(400)
   take({ mode: 'pen' })
-  click([20, 20])
-  expect(area()).toBe(1600)
   shown = '1.2'
   drag(square(10, 10))
   expect(area()).toBe(100)

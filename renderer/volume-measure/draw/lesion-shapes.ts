@@ -38,8 +38,6 @@ function pathOf(region: Region): string {
 }
 
 const GHOST: Paint = { fill: 'rgba(45, 212, 191, 0.12)', stroke: '#2dd4bf', 'stroke-width': 2, 'stroke-dasharray': '6 4' }
-/** Nobody hits a thin line exactly, and a brush that misses it would paint a dab in place of the whole estimate. */
-const GHOST_REACH: Paint = { fill: 'transparent', stroke: 'transparent', 'stroke-width': 16 }
 const ghostOfOther = (color: string): Paint =>
   ({ fill: color, 'fill-opacity': 0.08, stroke: color, 'stroke-opacity': 0.7, 'stroke-width': 1, 'stroke-dasharray': '5 4' })
 const savedPaint = (color: string): Paint => ({ fill: color, 'fill-opacity': 0.12, stroke: color, 'stroke-opacity': 0.95, 'stroke-width': 1.75 })
@@ -69,8 +67,7 @@ function shapesOf(lesion: Lesion, image: ImageUid, { activeId, stack }: Measured
   })
   return [
     ...(region ? [{ path: pathOf(region), paint: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
-    ...(ghost && isActive ? [{ path: pathOf(ghost), paint: GHOST_REACH, takes: 'ghost' as const }] : []),
-    ...(ghost ? [{ path: pathOf(ghost), paint: isActive ? GHOST : ghostOfOther(color) }] : []),
+    ...(ghost ? [{ path: pathOf(ghost), ...(isActive ? { paint: GHOST, takes: 'ghost' as const } : { paint: ghostOfOther(color) }) }] : []),
     ...lines,
   ]
 }
