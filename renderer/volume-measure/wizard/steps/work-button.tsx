@@ -23,8 +23,7 @@ export function WorkButton({ label, disabled, run }: WorkButtonProps) {
         void run(setShare).finally(() => setShare(null))
       }}
     >
-      {/* The text changes only once there is progress, so that it does not flicker when the work is short. */}
-      <span>{percent > 0 ? t('keepLargestWorking', { percent }) : label}</span>
+      <span>{share === null ? label : t('keepLargestWorking', { percent })}</span>
     </Button>
   )
 }
