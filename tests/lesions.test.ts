@@ -109,6 +109,12 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
   await goTo(12)
   await press(/^Last slice/)
   await shows('7.50 cm³')
+  await press('Delete A diameter')
+  await shows('Complete all three measurements for volume.')
+  await page.keyboard.press('Control+z')
+  await shows('7.50 cm³')
+  // Undo has led to the slice with the diameter.
+  await goTo(12)
 })
 
 /** Saves the lesion. The button disappears when the file has been written. */

@@ -1,8 +1,8 @@
-import { RotateCcw, Ruler } from 'lucide-react'
+import { RotateCcw, Ruler, Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, formatMm, Notice } from '../../ui/index.ts'
+import { Button, formatMm, IconButton, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
@@ -50,13 +50,21 @@ function LineCard({ axis, mm, isReady }: LineCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.abc' })
   const cell = useMeasuredCell()
   const element = useCellElement()
+  const { id, drawing } = useActiveLesion()
   const isWaiting = usePen() === axis
   const draw = () => (isWaiting ? layPenDown(cell) : takePen(cell, { draws: axis }))
+  const deleteLine = () => editLesion(cell, id, (now) => {
+    const { [axis]: _, ...lines } = now.lines
+    return { ...now, lines }
+  })
   return (
     <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} button="picture" cellElement={element} />}>
-      <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
-        {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMm(mm)} mm · ${t(`${axis}.redraw`)}`}
-      </Button>
+      <div className={styles.line}>
+        <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
+          {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMm(mm)} mm · ${t(`${axis}.redraw`)}`}
+        </Button>
+        {drawing.lines[axis] && <IconButton label={t(`${axis}.delete`)} icon={<Trash2 />} onClick={deleteLine} />}
+      </div>
       {isWaiting && <p role="status" className={styles.waiting}>{t('waiting')}</p>}
     </MeasureCard>
   )

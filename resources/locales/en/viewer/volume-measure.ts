@@ -64,12 +64,14 @@ export const volumeMeasure = {
       title: 'A · Longest diameter',
       help: 'On the slice where the lesion is largest, span its longest edge-to-edge stretch.',
       draw: 'Draw A diameter',
+      delete: 'Delete A diameter',
       redraw: 'Redraw',
     },
     b: {
       title: 'B · Perpendicular diameter',
       help: 'On the same slice, draw the widest diameter across A.',
       draw: 'Draw B diameter',
+      delete: 'Delete B diameter',
       redraw: 'Redraw',
     },
     c: {

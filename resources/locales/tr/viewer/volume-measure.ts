@@ -64,12 +64,14 @@ export const volumeMeasure = {
       title: 'A · En uzun çap',
       help: 'Lezyonun en büyük olduğu kesitte, kenardan kenara en uzun mesafeyi çizin.',
       draw: 'A çapını çiz',
+      delete: 'A çapını sil',
       redraw: 'Yeniden çiz',
     },
     b: {
       title: 'B · Dik çap',
       help: "Aynı kesitte, A'yı dik kesen en geniş çapı çizin.",
       draw: 'B çapını çiz',
+      delete: 'B çapını sil',
       redraw: 'Yeniden çiz',
     },
     c: {
