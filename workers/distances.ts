@@ -47,8 +47,9 @@ export function blend(from: Float32Array, to: Float32Array, share: number, cells
   const values = new Float32Array(length)
   let [min, max] = [Infinity, -Infinity]
   for (let at = 0; at < length; at++) {
-    const value = (1 - share) * from[at]! + share * to[at]!
-    values[at] = value
+    values[at] = (1 - share) * from[at]! + share * to[at]!
+    // The array rounds what it stores, and the lowest cell must not come to lie below the lowest level.
+    const value = values[at]!
     if (value < min) min = value
     if (value > max) max = value
   }

@@ -29,6 +29,7 @@ test.each([
   const between = regionsBetween({ from, to, shares })
   shares.forEach((share, index) => {
     expect(between[index]!.resolution).toBe(FINE)
+    expect(piecesOf(between[index]!).flatMap(({ holes }) => holes)).toEqual([])
     expect(areaOf(between[index]!)).toBeCloseTo(areaOf(from) + share * (areaOf(to) - areaOf(from)), 0)
   })
 })
