@@ -26,7 +26,7 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
   const warnings = useWarnings(cell, activeTool)
   const { modality, seriesDescription } = useStore(cell.listed, patientTextsOf)
   const meta = useMemo(() => {
-    const series = `${modality || '—'} · ${displaySeriesLabel(seriesDescription, t('viewport.seriesDefault'))}`
+    const series = `${modality || '—'} · ${displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault'))}`
     return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image))])
   }, [hasFailed, modality, seriesDescription, t])
 

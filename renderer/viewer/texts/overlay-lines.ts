@@ -58,7 +58,7 @@ const windowText = (value: number | undefined) => (value === undefined ? '—' :
 
 function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
   const { modality, sliceIndex: index, sliceTotal: total } = context
-  const series = anonymize ? '' : displaySeriesLabel(context.seriesDescription)
+  const series = anonymize ? '' : displaySeriesLabel(context)
   const thick = anonymize || context.sliceThickness === undefined ? '' : formatMm(context.sliceThickness)
   return present(
     modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
@@ -80,7 +80,7 @@ function banner(context: OverlayContext): string | undefined {
   const parts = present(
     formatPersonName(context.patientName),
     date && present(date, formatDicomTime(context.studyTime)).join(' '),
-    displaySeriesLabel(context.seriesDescription),
+    displaySeriesLabel(context),
   )
   return parts.join(' - ') || undefined
 }
@@ -93,7 +93,7 @@ function patientBlock(context: OverlayContext): readonly string[] {
     context.institutionName,
     context.accessionNumber,
     context.studyDescription,
-    displaySeriesLabel(context.seriesDescription),
+    displaySeriesLabel(context),
   )
 }
 

@@ -107,7 +107,7 @@ function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'ke
   const { t } = useTranslation()
   const { seriesNumber, seriesDescription, kind, phaseIndex, phaseCount } = series
   const full = seriesDescription?.trim() || t(kind ? OBJECT_PANES[kind].name : 'studyBrowser.seriesDefault')
-  const short = kind ? full : displaySeriesLabel(seriesDescription, full)
+  const short = kind ? full : displaySeriesLabel(series, full)
   const number = seriesNumber === undefined ? '' : `#${seriesNumber} `
   const phase = phaseIndex && phaseCount ? ` - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : ''
   const picked = t('keyImages.starTitle', { total: keyImages })
