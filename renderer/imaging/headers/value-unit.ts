@@ -26,16 +26,24 @@ const written = (word: unknown): string => {
   return WRITTEN[text.toUpperCase()] ?? text
 }
 
-/** What the modality measures in where a file does not name its unit. */
-const UNIT_OF_MODALITY: Readonly<Record<string, (header: ImageHeader) => string>> = {
-  CT: () => 'HU',
-  PT: ({ Units }) => written(Units),
-  RTDOSE: ({ DoseUnits }) => written(DoseUnits),
-}
-
 function isConverted(header: ImageHeader): boolean {
   const { slope, intercept, table } = modalityMappingOf(header)
   return slope !== 1 || intercept !== 0 || table !== undefined
+}
+
+const SECONDARY_CAPTURE = /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.7(\.\d)?$/
+
+/** Whether the image was taken off a screen, a film or a page. Some programs store such pictures as images of the scanner. */
+const isCapture = ({ SOPClassUID, ConversionType, ImageType, RescaleIntercept }: ImageHeader): boolean =>
+  SECONDARY_CAPTURE.test(textOf(SOPClassUID)) ||
+  (RescaleIntercept === undefined && (textOf(ConversionType) !== '' || /SCREEN/i.test(String(ImageType))))
+
+/** What the modality measures in where a file does not name its unit. */
+const UNIT_OF_MODALITY: Readonly<Record<string, (header: ImageHeader) => string>> = {
+  // Greys of a screen are no Hounsfield units, but captured slices may be, and are then converted like any others.
+  CT: (header) => (isCapture(header) && !isConverted(header) ? '' : 'HU'),
+  PT: ({ Units }) => written(Units),
+  RTDOSE: ({ DoseUnits }) => written(DoseUnits),
 }
 
 /**
