@@ -1,7 +1,7 @@
 import { lengthOf } from '#shared/geometry/vectors.ts'
 import { valueUnitOf } from '../headers/value-unit.ts'
 import { toMeasure } from './length-unit.ts'
-import { areaVector, readValues, type Region } from './region-values.ts'
+import { areaVector, isInColour, readValues, type Region } from './region-values.ts'
 import { placesInPatient } from './target.ts'
 
 /** The figures of a region, under the names that the toolkit's tools use for them. */
@@ -11,6 +11,8 @@ export type RegionStatistics = {
   readonly stdDev: number
   readonly min: number
   readonly max: number
+  /** The four figures above mean nothing then. */
+  readonly isInColour: boolean
   readonly area: number
   readonly areaUnit: string
   /** The unit of lengths. */
@@ -54,6 +56,7 @@ export function regionStatistics(region: Region): RegionStatistics {
     stdDev: Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)),
     min,
     max,
+    isInColour: isInColour(region),
     area: lengthOf(areaVector(points)) / 2,
     areaUnit: unit.replace(/^[a-z]+/, '$&²'),
     unit,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { readValues } from './region-values.ts'
+import { isInColour, readValues } from './region-values.ts'
 import type { VoxelGrid } from './voxel-grid.ts'
 
 /** The value of each voxel tells its place: 123 is that of column 1, row 2 and slice 3. Between two slices lie the values between. */
@@ -15,4 +15,10 @@ test.each<[string, readonly Vector3[], readonly number[]]>([
   const found: number[] = []
   readValues({ outline, grid, imageOrVolume: '' }, (values) => void found.push(...Array.from(values)))
   expect(found.toSorted((a, b) => a - b)).toEqual(expected)
+})
+
+test('a region is in colour if one of its pixels is', () => {
+  const colours = { ...grid, spreadAt: (column: number) => (column === 4 ? 1 : 0) }
+  const upTo = (column: number) => isInColour({ outline: [[0, 0, 0], [column, 0, 0], [column, 3, 0], [0, 3, 0]], grid: colours, imageOrVolume: '' })
+  expect([upTo(3.5), upTo(4.5)]).toEqual([false, true])
 })

@@ -61,3 +61,12 @@ export function readValues({ outline, grid, slab }: Region, take: (values: Array
     take(values)
   })
 }
+
+/** Whether some pixels in the region have a colour. Their values are those of the red channel alone. */
+export function isInColour(region: Region): boolean {
+  const { grid } = region
+  if (!grid.spreadAt) return false
+  let isFound = false
+  readValues({ ...region, grid: { ...grid, valueAt: grid.spreadAt } }, (spreads) => void (isFound ||= Array.prototype.some.call(spreads, (spread) => spread > 0)))
+  return isFound
+}

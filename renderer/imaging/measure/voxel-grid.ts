@@ -14,6 +14,8 @@ export type VoxelGrid = {
   toVoxel(patientPoint: Vector3): Vector3
   /** The value after the modality's rescale. */
   valueAt(i: number, j: number, k: number): number
+  /** How far apart the channels of a pixel in colour lie. It is 0 for greys, which some files store as colours. */
+  spreadAt?(i: number, j: number): number
   /** The values of a row in one go, which is many times as fast. Absent where they do not lie in memory as they are. */
   rowAt?(row: number, first: number, last: number): ArrayLike<number>
 }
@@ -23,6 +25,8 @@ export function voxelGridOf(imageOrVolume: string): VoxelGrid | undefined {
   const image = cache.getImage(imageOrVolume)
   return image ? gridOfImage(imageOrVolume, image) : gridOfVolume(imageOrVolume)
 }
+
+const spreadOf = ({ 0: red = 0, 1: green = red, 2: blue = red }: ArrayLike<number>) => Math.max(red, green, blue) - Math.min(red, green, blue)
 
 function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefined {
   const { voxelManager, columns, rows } = image
@@ -36,6 +40,7 @@ function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefin
       return [column - 0.5, row - 0.5, 0]
     },
     valueAt: (column, row) => valueOfVoxel(voxelManager.getAtIJK(column, row, 0)),
+    ...(image.color && { spreadAt: (column, row) => spreadOf(voxelManager.getAtIJK(column, row, 0) as unknown as ArrayLike<number>) }),
     ...(pixels && { rowAt: (row, first, last) => pixels.subarray(row * columns + first, row * columns + last + 1) }),
   }
 }

@@ -35,7 +35,10 @@ function usePhase(): Phase {
   const [result, setResult] = useState<{ readonly of: typeof selected; readonly phase: Phase }>()
   useEffect(() => {
     if (!region) return undefined
-    const timer = setTimeout(() => setResult({ of: selected, phase: histogramOf(region) ?? 'error' }), QUIET_MS)
+    const timer = setTimeout(() => {
+      const histogram = histogramOf(region)
+      setResult({ of: selected, phase: histogram === null ? 'hidden' : (histogram ?? 'error') })
+    }, QUIET_MS)
     return () => clearTimeout(timer)
   }, [region, selected])
   const phase = !region ? 'hidden' : result?.of === selected ? result.phase : 'computing'

@@ -1,4 +1,4 @@
-import { drawnOn, isShownSomewhere, readValues, regionOf, valueUnitOf, type Annotation } from '../../imaging/index.ts'
+import { drawnOn, isInColour, isShownSomewhere, readValues, regionOf, valueUnitOf, type Annotation } from '../../imaging/index.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
 import { createHistogram, type Histogram } from './histogram.ts'
 
@@ -20,10 +20,14 @@ export function isMeasurable(annotation: Annotation): boolean {
   return region !== 'freehand' || (data.contour?.closed === true && imageOrVolume === metadata?.referencedImageId)
 }
 
-/** Counts the values in a region that the user has drawn. Answers undefined while its image is not in memory. */
-export function histogramOf(annotation: Annotation): RegionHistogram | undefined {
+/**
+ * Counts the values in a region that the user has drawn. Answers undefined while its image is not in memory, and null where
+ * it is in colour.
+ */
+export function histogramOf(annotation: Annotation): RegionHistogram | null | undefined {
   const region = regionOf(annotation)
   if (!region) return undefined
+  if (isInColour(region)) return null
   const histogram = createHistogram()
   readValues(region, histogram.add)
   return { histogram: histogram.finish(), unit: valueUnitOf(region.grid.imageId ?? '') }

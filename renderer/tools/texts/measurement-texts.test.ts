@@ -59,12 +59,13 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   expect(linesOf(drawn(...points), `imageId:${image}`)).toEqual(lines)
 })
 
-const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, area: 56.78, areaUnit: 'mm²', unit: 'mm', modalityUnit: 'HU' }
+const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, area: 56.78, areaUnit: 'mm²', unit: 'mm', modalityUnit: 'HU', isInColour: false }
 
 test('a region in Hounsfield units, and in others', () => {
   expect(regionTexts(figures)).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
   expect(regionTexts({ ...figures, modalityUnit: 'BQML' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
   expect(regionTexts({ ...figures, modalityUnit: '' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
+  expect(regionTexts({ ...figures, isInColour: true })).toEqual(['Area: 56.8 mm²'])
   void i18n.changeLanguage('tr')
   expect(regionTexts({ ...figures, modalityUnit: 'raw', min: NaN })).toEqual([
     'Ort.: 0,0', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',

@@ -58,13 +58,15 @@ export const regionLines: Lines = (data, target) => {
   return figures ? regionTexts(figures) : []
 }
 
-export function regionTexts({ mean, stdDev, min, max, area, areaUnit, modalityUnit: unit }: RegionStatistics): readonly string[] {
+export function regionTexts({ mean, stdDev, min, max, isInColour, area, areaUnit, modalityUnit: unit }: RegionStatistics): readonly string[] {
   const number = (value: number, decimals: number) => (Number.isFinite(value) ? formatNumber(value, { decimals }) : '—')
   const value = (text: string) => (unit && unit !== RAW ? `${text} ${unit}` : text)
   const limit = (limit: number) => number(limit, isHounsfield(unit) ? 0 : 1)
+  const areaText = `${i18n.t('viewer:roiStats.area')}: ${number(area, decimalsFor(area))} ${areaUnit}`
+  if (isInColour) return [areaText]
   return [
     `${i18n.t('viewer:roiStats.mean')}: ${value(number(mean, 1))}`,
-    `${i18n.t('viewer:roiStats.area')}: ${number(area, decimalsFor(area))} ${areaUnit}`,
+    areaText,
     `${i18n.t('viewer:roiStats.stdDev')}: ${value(number(stdDev, 1))}`,
     `${i18n.t('viewer:roiStats.min')}/${i18n.t('viewer:roiStats.max')}: ${value(`${limit(min)} / ${limit(max)}`)}`,
     ...disclaimer(unit),
