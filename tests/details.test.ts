@@ -22,7 +22,7 @@ beforeAll(async () => {
   const shape = { Rows: 64, Columns: 64, WindowCenter: 40, WindowWidth: 400 }
   await writeDicomFiles(path.join(folder, 'CT'), makeSeries({ slices: 5 }, { ...shape, SeriesDescription: 'Chest' }))
   await writeFiles(folder, {
-    film: makeDicom({ ...shape, Modality: 'OT', SeriesNumber: 2, SeriesDescription: 'Film', PixelSpacing: undefined }),
+    film: makeDicom({ ...shape, Modality: 'US', SeriesNumber: 2, SeriesDescription: 'Film', PixelSpacing: undefined }),
     broken: makeDicom({ ...shape, SeriesNumber: 3, SeriesDescription: 'Broken' }, { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(3000)]] }),
   })
   program = await startProgram({ path: folder })
@@ -76,6 +76,9 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   await page.getByRole('button', { name: 'Length' }).click()
   const warning = page.getByText('Measurement may be unreliable')
   await warning.waitFor()
+  // This cell is too narrow to show that corner.
+  const inPixels = page.getByText('Uncalibrated — measurements are in pixels')
+  await inPixels.waitFor({ state: 'attached' })
   await panel().getByRole('button', { name: 'Calibrate…' }).click()
   await says('Draw calibration line…')
   const { x, y, width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
@@ -87,6 +90,8 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   await page.keyboard.press('Enter')
   await says('Calibrated — length measurements show mm (†).')
   await warning.waitFor({ state: 'detached' })
+  await inPixels.waitFor({ state: 'detached' })
   await panel().getByRole('button', { name: 'Reset calibration' }).click()
   await eventually('the way to calibrate anew', () => panel().getByRole('button', { name: 'Calibrate…' }).isVisible())
+  await inPixels.waitFor({ state: 'attached' })
 })

@@ -33,6 +33,8 @@ export const calibrations = createStore(() => NONE)
 
 const set = (next: Calibrations) => calibrations.setState(next, true)
 
+export const isCalibrated = (imageId: ImageId): boolean => calibrations.getState().bySeries.has(seriesOfImage(imageId) ?? '')
+
 export const startCalibration = (series: string): void => set({ bySeries: calibrations.getState().bySeries, awaited: series })
 
 /** Ends the calibration that has been started. Series that were calibrated before stay so. */

@@ -1,5 +1,5 @@
 import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
-import { putDrawingsIntoPictures, setViewportKind } from '../../tools/index.ts'
+import { calibrations, putDrawingsIntoPictures, setViewportKind } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
@@ -70,6 +70,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     saved.follow(),
     cine.state.subscribe((now, before) => before.playing && !now.playing && stackView(viewportId) && cell.noteUserMoved()),
     overlayPreferences.subscribe(cell.showScale),
+    calibrations.subscribe(() => isReady() && notes.image()),
     grid.subscribe((now, before) => {
       fitLayout(now)
       if (now.isExporting) cine.stop()

@@ -1,9 +1,11 @@
 import { headerOfImage, numbersOf, pixelSpacingOfImage, ultrasoundDisplaySpacing, type ImageId } from '../../imaging/index.ts'
+import { isCalibrated } from '../../tools/index.ts'
 
 export type SliceInfo = {
   readonly sliceThickness?: number
   /** The distance from row to row and from column to column, in mm. Absent if the file does not say it. */
   readonly pixelSpacing?: readonly [number, number]
+  /** Neither the file nor the user has said how large a pixel is. */
   readonly ultrasoundUncalibrated?: true
   readonly rows?: number
   readonly columns?: number
@@ -18,6 +20,6 @@ export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
     pixelSpacing: pixelSpacingOfImage(imageId),
     rows: numberAt('Rows'),
     columns: numberAt('Columns'),
-    ...(ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && { ultrasoundUncalibrated: true }),
+    ...(ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && !isCalibrated(imageId) && { ultrasoundUncalibrated: true }),
   }
 }
