@@ -3,6 +3,7 @@ import { createInstance } from 'i18next'
 import { initReactI18next, useTranslation } from 'react-i18next'
 import { isLocale, localeForTag, type Locale } from '#shared/windows/locale.ts'
 import { localeResources, SETTINGS_IN_TEXTS } from '#resources/locales/index.ts'
+import { isolated } from './isolated.ts'
 import { withOwnKeys } from './keys/own-keys.ts'
 import { readStored, writeStored } from './page-storage.ts'
 
@@ -19,8 +20,8 @@ void i18n.use(initReactI18next).use({ type: 'postProcessor', name: 'ownKeys', pr
   // The tables of texts are already in memory, so the first render has its texts.
   initAsync: false,
   postProcess: 'ownKeys',
-  // React itself escapes what it shows.
-  interpolation: { escapeValue: false, defaultVariables: SETTINGS_IN_TEXTS },
+  // React itself escapes what it shows, but a name may be written in another direction than the text around it.
+  interpolation: { escape: isolated, defaultVariables: SETTINGS_IN_TEXTS },
 })
 
 function storedLocale(): Locale | undefined {

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { NO_IMAGE } from '../../viewer/index.ts'
-import { MessageModal } from '../../ui/index.ts'
+import { isolated, MessageModal } from '../../ui/index.ts'
 import { activeCell, useGrid } from '../../session/index.ts'
 import { cancelExport, exports, startExport } from '../run/exports.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
@@ -37,7 +37,7 @@ function Asking() {
   const { modality, seriesDescription } = series
   return (
     <ExportDialog
-      seriesLabel={[modality, seriesDescription].filter(Boolean).join(' · ') || t('viewer.currentSeries')}
+      seriesLabel={[modality, seriesDescription && isolated(seriesDescription)].filter(Boolean).join(' · ') || t('viewer.currentSeries')}
       sliceCount={sliceCount}
       fpsOnScreen={cell.cine.state.getState().fps}
       layoutPreset={layoutPreset}

@@ -6,7 +6,7 @@ import { countMissingFrames } from '#shared/images/instance-predicates.ts'
 import { MAX_FRAMES_PER_FILE } from '#shared/settings/limits.ts'
 import { imageIdsOfInstance, seriesOfImage } from '../../imaging/index.ts'
 import { calibrations, toolHint, toolOf, type ToolId } from '../../tools/index.ts'
-import { formatMm, formatNumber, tooltip } from '../../ui/index.ts'
+import { formatMm, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/cell-state.ts'
@@ -26,7 +26,7 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
   const warnings = useWarnings(cell, activeTool)
   const { modality, seriesDescription } = useStore(cell.listed, patientTextsOf)
   const meta = useMemo(() => {
-    const series = `${modality || '—'} · ${displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault'))}`
+    const series = `${modality || '—'} · ${isolated(displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault')))}`
     return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image))])
   }, [hasFailed, modality, seriesDescription, t])
 

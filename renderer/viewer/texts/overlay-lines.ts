@@ -1,7 +1,7 @@
 /** Writes the texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
-import { formatMm, formatNumber } from '../../ui/index.ts'
+import { formatMm, formatNumber, isolated } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'
 import type { PatientTexts } from '../state/listed-series.ts'
@@ -82,7 +82,7 @@ function banner(context: OverlayContext): string | undefined {
     date && present(date, formatDicomTime(context.studyTime)).join(' '),
     displaySeriesLabel(context),
   )
-  return parts.join(' - ') || undefined
+  return parts.map(isolated).join(' - ') || undefined
 }
 
 function patientBlock(context: OverlayContext): readonly string[] {
@@ -94,7 +94,7 @@ function patientBlock(context: OverlayContext): readonly string[] {
     context.accessionNumber,
     context.studyDescription,
     displaySeriesLabel(context),
-  )
+  ).map(isolated)
 }
 
 function present(...texts: readonly (string | false | undefined)[]): readonly string[] {

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Notice } from '../../ui/index.ts'
+import { isolated, Notice } from '../../ui/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 import { nameOf } from '../saving/build-record.ts'
@@ -16,5 +16,5 @@ export function WhyLeft({ cell, lesion }: Unsaved) {
   const measured = measuredIn(cell)
   const isElsewhere = savedElsewhere(lesion, savedOf(measured.series)) !== undefined
   const why = whyNotSavableText(lesion, measured.stack) ?? (isElsewhere ? t('result.elsewhere.left') : t(`result.saveError.${error ?? 'write_failed'}`))
-  return <Notice tone="error">{`${nameOf(lesion)}: ${why}`}</Notice>
+  return <Notice tone="error">{`${isolated(nameOf(lesion))}: ${why}`}</Notice>
 }

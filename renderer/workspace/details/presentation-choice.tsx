@@ -3,7 +3,7 @@ import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
-import { Select } from '../../ui/index.ts'
+import { isolated, Select } from '../../ui/index.ts'
 import {
   preferredPresentation, presentationChoice, presentations, selectPresentation, switchPresentationOff, switchPresentationOn, type Cell, type LoadedPresentation,
 } from '../../viewer/index.ts'
@@ -14,7 +14,7 @@ type PresentationChoiceProps = { readonly cell: Cell; readonly disabled: boolean
 
 function nameOf({ label, creator, description }: LoadedPresentation, at: number, t: TFunction<'viewer'>): string {
   const name = label?.trim() || t('presentationState.fallback', { n: at + 1 })
-  return [name, creator?.trim() || description?.trim()].filter(Boolean).join(' - ')
+  return [name, creator?.trim() || description?.trim() || ''].filter(Boolean).map(isolated).join(' - ')
 }
 
 /**

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
-import { formatNumber } from '../../ui/index.ts'
+import { formatNumber, isolated } from '../../ui/index.ts'
 import { formatDicomDate, LiveText, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
@@ -28,7 +28,7 @@ export function SeriesFacts({ listed, image }: SeriesFactsProps) {
       <Section title={t('details.imageInfo')}>
         <dl>
           <Row label={t('details.modality')} value={series?.modality} />
-          <Row label={t('details.series')} value={(series?.seriesDescription?.trim() || '—') + number} />
+          <Row label={t('details.series')} value={isolated(series?.seriesDescription?.trim() || '—') + number} />
           <Row label={t('details.slices')} value={<LiveText source={image} text={sliceText} />} />
           <Row label={t('details.images')} value={series && formatNumber(series.instances.length, { isCount: true })} />
           {series && <TiltRow seriesInstanceUID={series.seriesInstanceUID} slices={series.instances} />}

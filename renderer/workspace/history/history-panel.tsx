@@ -3,7 +3,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
-import { Button, Dialog, IconButton, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
+import { Button, Dialog, IconButton, isolated, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
 import styles from './history-panel.module.css'
 import {
   clearRecent, heldEntries, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
@@ -109,7 +109,7 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const parentName = sourcePath.split(/[\\/]/).filter(Boolean).at(-2)
   const row = useRef<HTMLLIElement>(null)
   useFocusHeir(row)
-  const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName]
+  const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName && isolated(parentName)]
   return (
     <li ref={row} className={styles.entry} data-unavailable={!available || undefined}>
       <button

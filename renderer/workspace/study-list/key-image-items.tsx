@@ -3,7 +3,7 @@ import type { TFunction } from 'i18next'
 import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { jumpToKeyImage, type KeyImage } from '../../session/index.ts'
-import { tooltip } from '../../ui/index.ts'
+import { isolated, tooltip } from '../../ui/index.ts'
 import { leaveKeysToImage, rowAttributes, type RowProps } from './study-list-items.tsx'
 import styles from './study-list.module.css'
 
@@ -25,7 +25,7 @@ function textOf({ place, label }: KeyImage, t: TFunction): string {
   if (!place) return t('keyImages.missing')
   const { seriesDescription, phaseIndex, phaseCount } = place.series
   const name = seriesDescription?.trim() || t('studyBrowser.seriesDefault')
-  const series = phaseIndex && phaseCount ? `${name} - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : name
+  const series = phaseIndex && phaseCount ? `${isolated(name)} - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : name
   const n = place.slice
   return label ? t('keyImages.entryWithLabel', { series, n, label }) : t('keyImages.entry', { series, n })
 }

@@ -112,7 +112,7 @@ function RefusedNote() {
             <ul role="list">
               {files.map(({ name, reason }) => (
                 <li key={name}>
-                  <strong>{name}</strong> {t(`studyBrowser.refusal.${reason}`)}
+                  <strong><bdi>{name}</bdi></strong> {t(`studyBrowser.refusal.${reason}`)}
                 </li>
               ))}
             </ul>

@@ -6,7 +6,7 @@ import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { OBJECT_PANES } from '../../objects/index.ts'
-import { ProgressBar, tooltip } from '../../ui/index.ts'
+import { isolated, ProgressBar, tooltip } from '../../ui/index.ts'
 import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
 import {
   isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
@@ -113,7 +113,7 @@ function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'ke
   const picked = t('keyImages.starTitle', { total: keyImages })
   return (
     <span className={styles.title}>
-      <span {...tooltip(number + full)}>{number + short}</span>
+      <span {...tooltip(number + isolated(full))}>{number + isolated(short)}</span>
       {phase && <span className={styles.phase}>{phase}</span>}
       {keyImages > 0 && <Star role="img" aria-label={picked} className={styles.star} {...tooltip(picked)} />}
     </span>
