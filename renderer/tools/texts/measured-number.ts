@@ -1,7 +1,7 @@
-/** How many decimals a measured value needs to show three significant digits. */
+/** How many decimals a measured value needs to show three significant digits. What six cannot show is nothing. */
 export function decimalsFor(value: number): number {
   const size = Math.abs(value)
-  return Number.isFinite(size) && size > 0 ? Math.min(6, Math.max(0, 2 - Math.floor(Math.log10(size)))) : 0
+  return Number.isFinite(size) && size >= 1e-6 ? Math.min(6, Math.max(0, 2 - Math.floor(Math.log10(size)))) : 0
 }
 
 /** Lengths and angles are written with a point in every language, as on other workstations. */

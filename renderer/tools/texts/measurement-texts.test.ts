@@ -51,6 +51,7 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   ['on the tissue behind, beside the other', lengthLines, 'inset', [[0, 10, 0], [40, 10, 0]], ['40.0 mm']],
   ['from tissue onto what covers it', lengthLines, 'inset', [[0, 40, 0], [0, 60, 0]], ['20.0 px']],
   ['the long axis first, however it was drawn', bidirectionalLines, 'ct', [[0, 0, 0], [3, 0, 0], [1, -8, 0], [1, 4, 0]], ['L: 12.0 mm', 'W: 3.00 mm']],
+  ['nothing while the long axis is a single point', bidirectionalLines, 'ct', [[3, 0, 0], [3, 0, 0], [NaN, NaN, NaN], [NaN, NaN, NaN]], []],
   ['an angle', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [-2, 2, 0]], ['135 °']],
   ['an angle that is not finished', angleLines, 'ct', [[9, 0, 0], [0, 0, 0]], []],
   ['an angle without a second side', angleLines, 'ct', [[9, 0, 0], [0, 0, 0], [0, 0, 0]], ['NaN']],
@@ -65,6 +66,7 @@ test('a region in Hounsfield units, and in others', () => {
   expect(regionTexts(figures)).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
   expect(regionTexts({ ...figures, modalityUnit: 'BQML' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
   expect(regionTexts({ ...figures, modalityUnit: '' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
+  expect(regionTexts({ ...figures, area: 1e-12 })[1]).toBe('Area: 0 mm²')
   expect(regionTexts({ ...figures, isInColour: true })).toEqual(['Area: 56.8 mm²'])
   void i18n.changeLanguage('tr')
   expect(regionTexts({ ...figures, modalityUnit: 'raw', min: NaN })).toEqual([

@@ -14,11 +14,14 @@ export type Lines = (data: Data, target: Target) => readonly string[]
 
 const placesOf = ({ handles }: Data, target: Target) => placesInPatient(String(target), (handles?.points ?? []) as readonly Vector3[])
 
-/** Takes the two ends of each line, one line after the other. Answers their lengths, the shortest first. */
+/**
+ * Takes the two ends of each line, one line after the other. Answers their lengths, the shortest first. While a drawing is a
+ * single point, the toolkit does not know where its second line lies, and that line has no text.
+ */
 function lengthTexts(ends: readonly Vector3[], target: string): readonly string[] {
   const { points, unit } = toMeasureCalibrated(imageOfTarget(target), ends)
   const lengths = points.flatMap((point, index) => (index % 2 === 1 ? distanceBetween(points[index - 1]!, point) : []))
-  return lengths.toSorted((one, other) => one - other).map((length) => `${measuredNumber(length)} ${unit}`)
+  return lengths.filter(Number.isFinite).toSorted((one, other) => one - other).map((length) => `${measuredNumber(length)} ${unit}`)
 }
 
 const degreesText = (degrees: number) => (Number.isNaN(degrees) ? 'NaN' : `${measuredNumber(degrees)} °`)
