@@ -49,6 +49,8 @@ beforeAll(async () => {
   const head = { Rows: SIDE, Columns: SIDE, WindowCenter: 50, WindowWidth: 100, SeriesDescription: 'Head' }
   const images = makeSeries({ slices: 40 }, head).map(completeAttributes)
   const [, second, , , fifth] = images as { SeriesInstanceUID: string; SOPInstanceUID: string }[]
+  const keyObject = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 }
+  const unsafe = { '00080100:SH': '113037', '00080102:SH': 'DCM', '00080104:LO': 'Unsafe' }
   const keyImages = [fifth!, { SOPInstanceUID: '1.2.3' }, second!].map(({ SOPInstanceUID }) =>
     reportItem('IMAGE', undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: SOPInstanceUID }] }),
   )
@@ -58,7 +60,8 @@ beforeAll(async () => {
   await writeFiles(folder, {
     film: makeDicom({ ...head, SeriesNumber: 2, SeriesDescription: 'Film', ...overlay }),
     PR: makeDicom(presentationState([second!], { SeriesNumber: 8, ...saved })),
-    KO: makeDicom(report('Of interest', keyImages, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 })),
+    KO: makeDicom(report('Of interest', keyImages, keyObject)),
+    KO2: makeDicom(report('', keyImages.slice(2), { ...keyObject, ConceptNameCodeSequence: [unsafe] })),
   })
   program = await startProgram({ path: folder })
   page = program.page
@@ -120,9 +123,9 @@ it('keeps the look that the user has chosen while another cell is active, and wh
 it('leads to the images that were picked out, and to no others', async () => {
   await page.getByText('Key images (3)').click()
   expect(await page.getByRole('treeitem', { level: 4 }).allInnerTexts()).toEqual([
-    'Head · slice 5 · Of interest', 'Head · slice 2 · Of interest', 'Image not in this folder',
+    'Head · slice 5 · Of interest', 'Head · slice 2 · Unsafe', 'Image not in this study',
   ])
-  await page.getByRole('img', { name: 'Key images: 2' }).waitFor()
+  await page.getByRole('img', { name: 'Key images: 1' }).waitFor()
   await row(/slice 5/).click()
   await slice(5)
   await cell().getByText('Key image', { exact: true }).waitFor()
@@ -134,6 +137,7 @@ it('leads to the images that were picked out, and to no others', async () => {
   await row(/slice 2/).click()
   await slice(2)
   await shows(OWN)
+  await cell().getByText('Unsafe', { exact: true }).waitFor()
   // It also works while the cells pause for another window.
   const opened = page.context().waitForEvent('page')
   await page.getByRole('button', { name: /^Open MPR/ }).click()

@@ -76,10 +76,22 @@ test('a report without end is cut', () => {
 test('a selection of key images names them and their frames', () => {
   const content = [image('IMAGE', '1.1'), reportItem('CONTAINER', 'More', {}, [image('IMAGE', '1.2', { '00081160:IS': [7, 9] }), image('WAVEFORM', '1.3')])]
   const keyObject = makeDicom(report('Of Interest', content, { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59' }))
-  const images = [['1.1', 1], ['1.2', 7], ['1.2', 9]].map(([sopInstanceUID, frame]) => ({ sopInstanceUID, frame }))
-  expect(extractKeyObjectRefs(keyObject)).toEqual({ ok: true, label: 'Of Interest', sopInstanceUIDs: ['1.1', '1.2'], images })
+  const images = [{ sopInstanceUID: '1.1' }, { sopInstanceUID: '1.2', frames: [7, 9] }]
+  expect(extractKeyObjectRefs(keyObject)).toEqual({ ok: true, label: 'Of Interest', sopInstanceUIDs: ['1.1', '1.2'], images, isWarning: false })
   expect(extractReport(keyObject)).toEqual({ ok: false, error: 'notReport' })
   expect(extractKeyObjectRefs(makeDicom(report('Report', content)))).toEqual({ ok: false, error: 'notReport' })
+})
+
+test.each([
+  ['113000', 'DCM', 'Of Interest', 'Of Interest', false],
+  ['113037', 'DCM', 'Aus Sicherheitsgründen verworfen', 'Aus Sicherheitsgründen verworfen', true],
+  ['113000', 'DCM', undefined, null, false],
+  ['113001', 'DCM', undefined, 'Rejected for Quality Reasons', true],
+  ['113001', '99OURS', 'Best of all', 'Best of all', false],
+])('the title %s of %s, %s, is read as %s; a warning: %s', (value, scheme, meaning, label, isWarning) => {
+  const title = { '00080100:SH': value, '00080102:SH': scheme, ...(meaning === undefined ? {} : { '00080104:LO': meaning }) }
+  const rest = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', SpecificCharacterSet: 'ISO_IR 100', ConceptNameCodeSequence: [title] }
+  expect(extractKeyObjectRefs(makeDicom(report('', [], rest)))).toMatchObject({ label, isWarning })
 })
 
 test.each<Encoding>([{ transferSyntax: 'deflated' }, { transferSyntax: 'bigEndian' }, { transferSyntax: 'implicit', undefinedLengths: true }])('reads %o', (encoding) => {

@@ -4,11 +4,13 @@ import { getNumberArray, getString } from '#shared/dicom/dicom-values.ts'
 import { kindOfSopClass } from '#shared/images/instance-predicates.ts'
 import type { InstanceKind } from '#shared/images/object-kinds.ts'
 import { MAX_SR_DEPTH, MAX_SR_NODES } from '#shared/settings/limits.ts'
-import type { FrameReference, KeyObjectRefsResult, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/dicom/object-records.ts'
+import type { ImageReference, KeyObjectRefsResult, ObjectFailure, ReferenceKind, ReportNode, StructuredReport, StructuredReportResult } from '#shared/dicom/object-records.ts'
 import { parseObject } from './parse-object.ts'
 import { capString, codeLabel, measurement, textForValueType } from './report-texts.ts'
 
 const SOP_CLASS = 0x00080016
+const CODE_VALUE = 0x00080100
+const CODING_SCHEME = 0x00080102
 const REFERENCED_INSTANCE = 0x00081155
 const REFERENCED_FRAMES = 0x00081160
 const REFERENCED_SOP = 0x00081199
@@ -27,25 +29,46 @@ const REFERENCE_KINDS: ReadonlyMap<string, ReferenceKind> = new Map<string, Refe
   ['TCOORD', 'coordinates'],
 ])
 
+/** What a list is called that names images because something is wrong with them, by the code of its title. */
+const WARNINGS: ReadonlyMap<string | undefined, string> = new Map([
+  ['113001', 'Rejected for Quality Reasons'],
+  ['113010', 'Quality Issue'],
+  ['113037', 'Rejected for Patient Safety Reasons'],
+  ['113038', 'Incorrect Modality Worklist Entry'],
+  ['113039', 'Data Retention Policy Expired'],
+])
+
 /** Nodes read so far, and whether the report has more than may be read. */
 type Progress = { nodes: number; truncated: boolean }
 
 export function extractReport(bytes: Uint8Array): StructuredReportResult {
-  return parseReport(bytes, 'report')
+  const dataSet = open(bytes, 'report')
+  return 'ok' in dataSet ? dataSet : buildTree(dataSet)
 }
 
 /** The images that a selection of key images names. */
 export function extractKeyObjectRefs(bytes: Uint8Array): KeyObjectRefsResult {
-  const report = parseReport(bytes, 'keyObject')
-  if (!report.ok) return report
-  const images = imageReferences(report.nodes)
-  return { ok: true, sopInstanceUIDs: [...new Set(images.map(({ sopInstanceUID }) => sopInstanceUID))], images, label: report.title }
+  const dataSet = open(bytes, 'keyObject')
+  if ('ok' in dataSet) return dataSet
+  const { title, nodes } = buildTree(dataSet)
+  const images = imageReferences(nodes)
+  const name = firstItem(dataSet, CONCEPT_NAME)
+  const code = name && getString(name, CODE_VALUE)
+  const warning = name && getString(name, CODING_SCHEME) === 'DCM' ? WARNINGS.get(code) : undefined
+  return {
+    ok: true,
+    sopInstanceUIDs: [...new Set(images.map(({ sopInstanceUID }) => sopInstanceUID))],
+    images,
+    // A title without words is its bare code, which tells the user nothing.
+    label: title === code ? (warning ?? null) : title,
+    isWarning: warning !== undefined,
+  }
 }
 
-function parseReport(bytes: Uint8Array, kind: InstanceKind): StructuredReportResult {
+function open(bytes: Uint8Array, kind: InstanceKind): DicomDataSet | ObjectFailure<'readFailed' | 'notReport'> {
   const dataSet = parseObject(bytes)
   if (!dataSet) return { ok: false, error: 'readFailed' }
-  return kindOfSopClass(getString(dataSet, SOP_CLASS)) === kind ? buildTree(dataSet) : { ok: false, error: 'notReport' }
+  return kindOfSopClass(getString(dataSet, SOP_CLASS)) === kind ? dataSet : { ok: false, error: 'notReport' }
 }
 
 /** The file itself is the outermost container: its name is the title, its content the top of the tree. */
@@ -97,11 +120,11 @@ function referencedInstance(item: DicomDataSet, kind: ReferenceKind): { sopInsta
   return sopInstanceUID ? { sopInstanceUID, ...(frames ? { frames } : {}) } : {}
 }
 
-function imageReferences(nodes: readonly ReportNode[]): FrameReference[] {
+function imageReferences(nodes: readonly ReportNode[]): ImageReference[] {
   return nodes.flatMap((node) => {
     const below = imageReferences(node.children)
     if (node.type !== 'reference' || (node.refKind !== 'image' && node.refKind !== 'composite')) return below
-    const { sopInstanceUID, frames = [1] } = node
-    return [...(sopInstanceUID ? frames.map((frame) => ({ sopInstanceUID, frame })) : []), ...below]
+    const { sopInstanceUID, frames } = node
+    return sopInstanceUID ? [{ sopInstanceUID, ...(frames ? { frames } : {}) }, ...below] : below
   })
 }

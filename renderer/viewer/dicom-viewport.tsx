@@ -42,6 +42,8 @@ type DicomViewportProps = {
   readonly cell: Cell
   /** The images of the series that somebody has found important. */
   readonly keyImages?: ReadonlySet<ImageId>
+  /** What somebody has found wrong with images. */
+  readonly warnings: ReadonlyMap<ImageId, string>
   /** Called when the user chooses another phase of the series. Phases count from 1. */
   readonly onPhase: (phaseIndex: number) => void
   /** A control in the upper left corner of the image. */
@@ -49,7 +51,7 @@ type DicomViewportProps = {
 }
 
 /** Shows a cell with its images. It needs the cell's id as its key, since it cannot change to another cell. */
-export function DicomViewport({ cell, keyImages, onPhase, children }: DicomViewportProps) {
+export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: DicomViewportProps) {
   const { viewportId } = cell
   const host = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => cell.takeOver(host.current!), [cell])
@@ -87,7 +89,7 @@ export function DicomViewport({ cell, keyImages, onPhase, children }: DicomViewp
         {element && isActive && hasImage && loadPhase !== 'error' && <CellStrip cell={cell} element={element} />}
         {children && <div className={styles.corner}>{children}</div>}
         {element && hasImage && loadPhase !== 'error' && <CellSides cell={cell} />}
-        <CornerOverlays cell={cell} keyImages={keyImages} besideControl={Boolean(children)} />
+        <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />
         {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}
         <CellTilt cell={cell} className={styles.tilt} />
         <LoadStatus cell={cell} />

@@ -88,16 +88,21 @@ type ReportFailure = ObjectFailure<RoadError | 'tooLarge' | 'notReport' | 'malfo
 
 export type StructuredReportResult = StructuredReport | ReportFailure
 
-/** A frame of an image, counted from 1. Where the whole image is meant, it is the first. */
+/** A frame of an image, counted from 1. */
 export type FrameReference = { readonly sopInstanceUID: string; readonly frame: number }
+
+/** An image, or some of its frames, which are counted from 1. */
+export type ImageReference = { readonly sopInstanceUID: string; readonly frames?: readonly number[] }
 
 export type KeyObjectRefsResult =
   | {
       readonly ok: true
       /** Each UID appears once. */
       readonly sopInstanceUIDs: readonly string[]
-      readonly images: readonly FrameReference[]
+      readonly images: readonly ImageReference[]
       readonly label: string | null
+      /** Whether the list names its images because something is wrong with them. */
+      readonly isWarning: boolean
     }
   | ReportFailure
 

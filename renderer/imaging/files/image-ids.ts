@@ -190,7 +190,8 @@ export function imageIdsOfInstance(instance: InstanceRecord): readonly ImageId[]
 
 /** The id of a frame that is named by its number in the file, counted from 1. Absent if the record does not stand for it. */
 export function imageIdOfFrame(instance: InstanceRecord, number: number): ImageId | undefined {
-  return imageIdsOfInstance(instance).find((imageId) => frameIndexOf(imageId) === number - 1)
+  const isShown = instance.frames?.some(({ frame }) => frame === number - 1) ?? true
+  return isShown ? fileOf(instance).frameIds[number - 1] : undefined
 }
 
 /** Answers the same ids once the file has been read, so that the toolkit knows its header. */

@@ -2,22 +2,27 @@
 import { useCallback } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import type { FrameReference } from '#shared/dicom/object-records.ts'
+import type { ImageReference } from '#shared/dicom/object-records.ts'
+import { remember } from '#shared/remember.ts'
 import type { IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { imageIdOfFrame, type ImageId } from '../../imaging/index.ts'
+import { imageIdOfFrame, imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
 import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { changeSlotSeries } from '../cells/change-series.ts'
 import { grid } from '../cells/grid.ts'
 import { showNotice } from '../source/window-messages.ts'
 import { followAttachments } from './study-attachments.ts'
 
-const KEY_OBJECT_FILE_CAP = 32
-const KEY_IMAGE_REF_CAP = 500
+type KeyObjectFileRefs = {
+  readonly label: string
+  readonly images: readonly ImageReference[]
+  /** Whether the list names its images because something is wrong with them. */
+  readonly isWarning: boolean
+}
 
-type KeyObjectFileRefs = { readonly label: string; readonly images: readonly FrameReference[] }
+type OtherObject = Pick<IndexSeries, 'kind' | 'seriesDescription'>
 
 type KeyImagePlace = {
   readonly series: IndexSeries
@@ -29,16 +34,20 @@ type KeyImagePlace = {
 export type KeyImage = {
   /** Identifies the image within its study. */
   readonly key: string
-  /** The title of the first list that names the image. */
+  /** What is wrong with the image, or else the title of the first list that names it. */
   readonly label: string
   /** Where the study has the image. Absent if it was not found. */
   readonly place?: KeyImagePlace
+  /** What the study has in place of an image, such as a document. */
+  readonly other?: OtherObject
 }
 
 export type KeyImages = {
   readonly images: readonly KeyImage[]
-  /** The key images by the UID of their series in the study list. */
+  /** The images that somebody has found important, by the UID of their series in the study list. */
   readonly imageIdsBySeries: ReadonlyMap<string, ReadonlySet<ImageId>>
+  /** The images that something is wrong with, and the titles of the lists that say so. */
+  readonly warnings: ReadonlyMap<ImageId, string>
 }
 
 const keyObjects = createStore<ReadonlyMap<string, readonly KeyObjectFileRefs[]>>(() => new Map())
@@ -47,57 +56,89 @@ const keyObjects = createStore<ReadonlyMap<string, readonly KeyObjectFileRefs[]>
 export function followKeyObjects(): () => void {
   return followAttachments({
     store: keyObjects,
-    limit: KEY_OBJECT_FILE_CAP,
     filesOf: ({ keyObjects }) => keyObjects,
     async read({ filePath, listed }) {
       const reply = await vexa.readKeyObjectRefs(filePath, listed)
-      return reply.ok ? { label: reply.label?.trim() ?? '', images: reply.images } : undefined
+      return reply.ok ? { ...reply, label: reply.label?.trim() ?? '' } : undefined
     },
   })
 }
 
-/** Answers a function that finds a certain frame of an image in the series. */
-function placesIn(series: readonly IndexSeries[]): (image: FrameReference) => KeyImagePlace | undefined {
-  // A file has several rows if its frames are phases.
-  const rows = new Map<string, { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>()
+type StudyObjects = {
+  /** A file has several rows if its frames are phases. */
+  readonly images: ReadonlyMap<string, readonly { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>
+  readonly others: ReadonlyMap<string, OtherObject>
+}
+
+/** Everything that a study has, by the UIDs under which lists name it. */
+function objectsOf({ series, presentationStates, keyObjects }: IndexStudy): StudyObjects {
+  const images = new Map<string, { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>()
+  const others = new Map<string, OtherObject>()
+  for (const { sopInstanceUID, label } of [...presentationStates, ...keyObjects]) others.set(sopInstanceUID, { seriesDescription: label })
   for (const row of series) {
-    if (row.kind) continue
-    for (const instance of pickDisplayableInstances(row.instances)) {
+    for (const instance of row.instances) {
       const uid = instance.sopInstanceUID?.trim()
-      if (uid) rows.set(uid, [...(rows.get(uid) ?? []), { series: row, instance }])
+      if (!uid) continue
+      const rows = images.get(uid)
+      if (!isDisplayableInstance(instance)) others.set(uid, row)
+      else if (rows) rows.push({ series: row, instance })
+      else images.set(uid, [{ series: row, instance }])
     }
   }
-  return ({ sopInstanceUID, frame }) => {
-    for (const { series, instance } of rows.get(sopInstanceUID) ?? []) {
+  return { images, others }
+}
+
+const slicesOf = remember((imageIds: readonly ImageId[]) => new Map(imageIds.map((imageId, at) => [imageId, at + 1])))
+
+/** By image, the titles of all lists that name it because something is wrong with it. */
+function warningsOf({ images }: StudyObjects, files: readonly KeyObjectFileRefs[]): ReadonlyMap<ImageId, string> {
+  const titles = new Map<ImageId, Set<string>>()
+  for (const { label, images: named } of files.filter(({ isWarning }) => isWarning)) {
+    for (const { sopInstanceUID, frames } of named) {
+      for (const { instance } of images.get(sopInstanceUID) ?? []) {
+        for (const imageId of frames?.map((frame) => imageIdOfFrame(instance, frame)) ?? imageIdsOfInstance(instance)) {
+          if (imageId) titles.set(imageId, (titles.get(imageId) ?? new Set()).add(label))
+        }
+      }
+    }
+  }
+  return new Map(Array.from(titles, ([imageId, all]) => [imageId, [...all].join(', ')]))
+}
+
+export function resolveKeyImages(study: IndexStudy, files: readonly KeyObjectFileRefs[]): KeyImages {
+  const objects = objectsOf(study)
+  const warnings = warningsOf(objects, files)
+  const placeOf = (uid: string, frame: number): KeyImagePlace | undefined => {
+    for (const { series, instance } of objects.images.get(uid) ?? []) {
       const imageId = imageIdOfFrame(instance, frame)
-      if (imageId) return { series, imageId, slice: idsOf(stackFramesOf(series.instances)).indexOf(imageId) + 1 }
+      if (imageId) return { series, imageId, slice: slicesOf(idsOf(stackFramesOf(series.instances))).get(imageId)! }
     }
     return undefined
   }
-}
 
-export function resolveKeyImages(series: readonly IndexSeries[], files: readonly KeyObjectFileRefs[]): KeyImages {
-  const placeOf = placesIn(series)
   const images = new Map<string, KeyImage>()
   const imageIdsBySeries = new Map<string, Set<ImageId>>()
   for (const { label, images: named } of files) {
-    for (const image of named) {
-      const key = `${image.sopInstanceUID} ${image.frame}`
-      if (images.size === KEY_IMAGE_REF_CAP) break
-      if (images.has(key)) continue
-      const place = placeOf(image)
-      images.set(key, { key, label, place })
-      if (!place) continue
-      const row = place.series.seriesInstanceUID
-      imageIdsBySeries.set(row, (imageIdsBySeries.get(row) ?? new Set()).add(place.imageId))
+    // Who names a whole file of many frames is led to the first.
+    for (const { sopInstanceUID, frames = [1] } of named) {
+      for (const frame of frames) {
+        const key = `${sopInstanceUID} ${frame}`
+        if (images.has(key)) continue
+        const place = placeOf(sopInstanceUID, frame)
+        const warning = place && warnings.get(place.imageId)
+        images.set(key, { key, label: warning ?? label, place, other: objects.others.get(sopInstanceUID) })
+        if (!place || warning) continue
+        const row = place.series.seriesInstanceUID
+        imageIdsBySeries.set(row, (imageIdsBySeries.get(row) ?? new Set()).add(place.imageId))
+      }
     }
   }
   // Images that the study does not have are listed last.
   const found = [...images.values()]
-  return { images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], imageIdsBySeries }
+  return { images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], imageIdsBySeries, warnings }
 }
 
-const NONE: KeyImages = { images: [], imageIdsBySeries: new Map() }
+const NONE: KeyImages = { images: [], imageIdsBySeries: new Map(), warnings: new Map() }
 
 const resolved = new WeakMap<IndexStudy, { readonly files: readonly KeyObjectFileRefs[]; readonly found: KeyImages }>()
 
@@ -106,7 +147,7 @@ function keyImagesOf(study: IndexStudy, files: readonly KeyObjectFileRefs[] | un
   if (!files?.length) return NONE
   const known = resolved.get(study)
   if (known?.files === files) return known.found
-  const found = resolveKeyImages(study.series, files)
+  const found = resolveKeyImages(study, files)
   resolved.set(study, { files, found })
   return found
 }

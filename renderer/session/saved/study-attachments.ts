@@ -13,8 +13,8 @@ import { whyNotShown } from '../source/why-not-shown.ts'
 type Attachments<T> = {
   /** Receives what was read, by the key of the study, once all files of the study have been read. */
   readonly store: StoreApi<ReadonlyMap<string, readonly T[]>>
-  /** At most this many files are read for each study. */
-  readonly limit: number
+  /** At most this many files are read for each study. Absent if all are. */
+  readonly limit?: number
   filesOf(study: IndexStudy): readonly StudyAttachment[]
   /** Answers undefined for a file that holds nothing of use. */
   read(file: StudyAttachment): Promise<T | undefined>

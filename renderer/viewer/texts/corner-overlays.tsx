@@ -1,4 +1,4 @@
-import { Highlighter, Star } from 'lucide-react'
+import { Highlighter, Star, TriangleAlert } from 'lucide-react'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
@@ -17,14 +17,17 @@ type CornerOverlaysProps = {
   readonly cell: Cell
   /** The images of the series that somebody has found important. */
   readonly keyImages: ReadonlySet<ImageId> | undefined
+  /** What somebody has found wrong with images. */
+  readonly warnings: ReadonlyMap<ImageId, string>
   /** Whether there is a control in the upper left corner, beside which the texts must stand. */
   readonly besideControl: boolean
 }
 
-export function CornerOverlays({ cell, keyImages, besideControl }: CornerOverlaysProps) {
+export function CornerOverlays({ cell, keyImages, warnings, besideControl }: CornerOverlaysProps) {
   const { image } = cell
   const { t } = useTranslation(['viewer', 'common'])
   const isKeyImage = useStore(image, ({ imageId = '' }) => keyImages?.has(imageId) ?? false)
+  const warning = useStore(image, ({ imageId = '' }) => warnings.get(imageId))
   const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
   const { patientOnViewportEnabled, cursorValueEnabled } = useOverlayPreferences()
   const linesOf = useOverlayLines(useStore(cell.listed, patientTextsOf), patientOnViewportEnabled)
@@ -38,6 +41,11 @@ export function CornerOverlays({ cell, keyImages, besideControl }: CornerOverlay
         {isKeyImage && (
           <span className={styles.keyImage}>
             <Star aria-hidden /> {t('common:keyImages.badge')}
+          </span>
+        )}
+        {warning && (
+          <span className={`${styles.keyImage} ${styles.warning}`} {...tooltip(warning)}>
+            <TriangleAlert aria-hidden /> {warning}
           </span>
         )}
       </div>

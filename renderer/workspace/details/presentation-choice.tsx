@@ -3,6 +3,7 @@ import type { TFunction } from 'i18next'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
+import { countUnreadPresentations } from '../../session/index.ts'
 import { isolated, Select } from '../../ui/index.ts'
 import {
   preferredPresentation, presentationChoice, presentations, selectPresentation, switchPresentationOff, switchPresentationOn, type Cell, type LoadedPresentation,
@@ -29,6 +30,7 @@ export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) 
   const filePath = useStore(presentationChoice, (choice) => choice.filePath)
   if (study.presentationStates.length === 0 || loaded?.length === 0) return null
   const chosen = preferredPresentation(matching, filePath)
+  const unread = countUnreadPresentations(study)
 
   const show = (isOn: boolean) => {
     if (!isOn) return switchPresentationOff()
@@ -57,6 +59,7 @@ export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) 
       )}
       {chosen?.partial && <p className={styles.hint}>{t('presentationState.partial')}</p>}
       {chosen?.truncated && <p className={styles.hint}>{t('presentationState.truncated')}</p>}
+      {unread > 0 && <p className={styles.hint}>{t('presentationState.unread', { count: unread })}</p>}
     </div>
   )
 }

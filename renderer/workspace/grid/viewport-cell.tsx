@@ -25,10 +25,10 @@ export function ViewportCell({ slot, isActive }: ViewportCellProps) {
 
 function CellContent({ cell, isActive }: { readonly cell: Cell; readonly isActive: boolean }) {
   const { study, series } = useStore(cell.listed)
-  const keyImages = useKeyImages()(study).imageIdsBySeries.get(cell.seriesUID)
+  const { imageIdsBySeries, warnings } = useKeyImages()(study)
   if (series.kind) return <NonImagePane kind={series.kind} series={series} isActive={isActive} />
   return (
-    <DicomViewport cell={cell} keyImages={keyImages} onPhase={(phase) => showPhase(cell, phase)}>
+    <DicomViewport cell={cell} keyImages={imageIdsBySeries.get(cell.seriesUID)} warnings={warnings} onPhase={(phase) => showPhase(cell, phase)}>
       {canHaveLesions(series) && <VolumeMeasureCellControl cell={cell} />}
     </DicomViewport>
   )

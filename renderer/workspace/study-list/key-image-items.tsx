@@ -2,6 +2,7 @@ import { ChevronRight, Star } from 'lucide-react'
 import type { TFunction } from 'i18next'
 import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { OBJECT_PANES } from '../../objects/index.ts'
 import { jumpToKeyImage, type KeyImage } from '../../session/index.ts'
 import { isolated, tooltip } from '../../ui/index.ts'
 import { leaveKeysToImage, rowAttributes, type RowProps } from './study-list-items.tsx'
@@ -21,7 +22,8 @@ export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesTo
   )
 }
 
-function textOf({ place, label }: KeyImage, t: TFunction): string {
+function textOf({ place, other, label }: KeyImage, t: TFunction): string {
+  if (other) return t('keyImages.other', { name: other.seriesDescription?.trim() || t(other.kind ? OBJECT_PANES[other.kind].name : 'studyBrowser.seriesDefault') })
   if (!place) return t('keyImages.missing')
   const { seriesDescription, phaseIndex, phaseCount } = place.series
   const name = seriesDescription?.trim() || t('studyBrowser.seriesDefault')

@@ -5,5 +5,7 @@ export const presentationState = {
   truncated: 'The file was cut short, so some saved items are not shown.',
   select: 'Saved presentation',
   fallback: 'Presentation {{n}}',
+  unread_one: 'This study has {{count}} more saved presentation, which is not read.',
+  unread_other: 'This study has {{count}} more saved presentations, which are not read.',
   badge: 'Saved marks available (see Details)',
 } as const

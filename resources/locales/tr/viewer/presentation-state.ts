@@ -5,5 +5,7 @@ export const presentationState = {
   truncated: 'Dosya eksik olduğu için kayıtlı öğelerin bir kısmı gösterilmiyor.',
   select: 'Kayıtlı sunum',
   fallback: 'Sunum {{n}}',
+  unread_one: 'Bu tetkikte okunmayan {{count}} kayıtlı sunum daha var.',
+  unread_other: 'Bu tetkikte okunmayan {{count}} kayıtlı sunum daha var.',
   badge: "Kayıtlı işaretler var (Ayrıntılar'a bakın)",
 } as const
