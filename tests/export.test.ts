@@ -271,10 +271,13 @@ it('packs nothing once a slice could not be written', async () => {
   await failsWith('The temporary files of the export could not be written.')
 })
 
-it('takes no other slice for one that cannot be shown', async () => {
+it('leaves a damaged slice out, takes no other for it, and says so', async () => {
   await chooseSeries(page, 'Head 3 of Secret Jane')
+  await program.answerDialog(path.join(target, 'part.zip'))
   await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
-  await failsWith('Failed to capture slice 2')
+  await page.getByText('Image 2 of this series is damaged').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  expect(await unpack(await saved('part.zip'))).toMatchObject({ names: ['slice_0001.png'], greys: [near(240)] })
   await chooseSeries(page, 'Head 1 of Secret Jane')
 })
 

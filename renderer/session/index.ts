@@ -30,4 +30,4 @@ export {
 } from './source/series-load-progress.ts'
 export { isWholeSeries, wholeSeries } from './source/whole-series.ts'
 export { whyNotShown } from './source/why-not-shown.ts'
-export { windowMessages, type LocalText } from './source/window-messages.ts'
+export { showNotice, windowMessages, type LocalText } from './source/window-messages.ts'

@@ -8,7 +8,7 @@ import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, settledCell } from '../job/export-cells.ts'
-import { showsImages } from '../job/exportable.ts'
+import { isLost, showsImages } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { pictureSize } from '../picture/picture-size.ts'
@@ -31,7 +31,8 @@ async function settledCells(layoutPreset: LayoutPreset, signal: AbortSignal): Pr
   const until = AbortSignal.any([signal, AbortSignal.timeout(CELLS_LIMIT_MS)])
   const cells = await Promise.all(wanted.map((isWanted, slot) => (isWanted ? settledCell(() => cellIn(slot), until) : undefined)))
   signal.throwIfAborted()
-  if (cells.some((cell, slot) => !cell && wanted[slot])) throw new ExportFailure('layoutSnapshotNotReady')
+  if (cells.some((cell, slot) => !cell && wanted[slot] && !isLost(cellIn(slot)))) throw new ExportFailure('layoutSnapshotNotReady')
+  if (!cells.some(Boolean)) throw new ExportFailure('captureViewportFailed')
   return cells
 }
 
@@ -45,11 +46,11 @@ function finestPixelEdge(cells: readonly (Cell | undefined)[]): number | undefin
 }
 
 /** Says in the middle of a cell why the picture shows nothing there. */
-function writeRemark(context: CanvasRenderingContext2D, { left, top, width, height }: Rectangle): void {
+function writeRemark(context: CanvasRenderingContext2D, remark: string, { left, top, width, height }: Rectangle): void {
   context.fillStyle = REMARK
   context.font = `${Math.max(10, Math.round(width / 40))}px system-ui, sans-serif`
   context.textAlign = 'center'
-  context.fillText(i18n.t('exportModal.leftOut'), left + width / 2, top + height / 2, width)
+  context.fillText(remark, left + width / 2, top + height / 2, width)
 }
 
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
@@ -73,7 +74,8 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
 
   for (const [slot, cell] of cells.entries()) {
     signal.throwIfAborted()
-    if (!cell && grid.getState().cells[slot]) writeRemark(context, layout.cells[slot]!)
+    const unseen = cell ? null : grid.getState().cells[slot]
+    if (unseen) writeRemark(context, i18n.t(isLost(unseen) ? 'viewer:viewport.failedLoad' : 'exportModal.leftOut'), layout.cells[slot]!)
     if (cell) {
       const { left, top, width, height } = layout.cells[slot]!
       const picture = await takePicture(paramsFor(cell, settings), { width, height, scale })

@@ -4,11 +4,13 @@ import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { holdWork } from '../../leaving/index.ts'
-import { activeCell, grid, scanSession, type LocalText } from '../../session/index.ts'
+import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, type Cell, type Picture } from '../../viewer/index.ts'
 import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
+import { whyNoPicture } from '../job/exportable.ts'
+import { numberRanges } from '../job/number-ranges.ts'
 import { saveLayout } from '../layout/save-layout.ts'
 import { copyPicture, QUICK_SETTINGS } from '../picture/copy-picture.ts'
 import { saveActiveCell } from './save-cell.ts'
@@ -63,11 +65,14 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
   holdWork({ exports: 1 })
   exports.setState({ progress: null, failure: null })
   const report = (progress: ExportProgress) => exports.setState({ progress })
-  const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report }), signal)
+  const leftOut: number[] = []
+  const leaveOut = (number: number) => void leftOut.push(number)
+  const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report, leaveOut }), signal)
   running = undefined
   grid.setState({ isExporting: false })
   holdWork({ exports: 0 })
   exports.setState({ progress: null, failure: outcome.result === 'error' ? outcome.failure.text : null })
+  if (outcome.result === 'ok' && leftOut.length > 0) showNotice((t) => t('exportProgress.leftOut', { count: leftOut.length, numbers: numberRanges(leftOut) }))
   return outcome
 }
 
@@ -78,8 +83,9 @@ const save = (job: ExportJob) => (job.settings.kind === 'layoutSnapshot' ? saveL
  * and keeps the choices.
  */
 export async function startExport(settings: ExportSettings, sliceCount: number): Promise<void> {
-  if (settings.kind !== 'layoutSnapshot' && !activeCell(grid.getState())?.image.getState().sliceTotal) {
-    exports.setState({ failure: (t) => t('scan.viewerNotReady') })
+  const cell = activeCell(grid.getState())
+  if (settings.kind !== 'layoutSnapshot' && !cell?.image.getState().sliceTotal) {
+    exports.setState({ failure: whyNoPicture(cell) })
     return
   }
   exports.setState({ isAsking: false })

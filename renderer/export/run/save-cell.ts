@@ -2,12 +2,13 @@
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { stackView } from '../../imaging/index.ts'
-import { isWholeSeries, scanSession, wholeSeries } from '../../session/index.ts'
+import { activeCell, grid, isWholeSeries, scanSession, wholeSeries } from '../../session/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
+import { whyNoPicture } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { baseName, sliceNumber } from '../job/file-names.ts'
@@ -48,7 +49,7 @@ const PICTURE_LIMIT_MS = 60_000
 async function requireActiveCell(signal: AbortSignal): Promise<Cell> {
   const cell = await settledActiveCell(AbortSignal.any([signal, AbortSignal.timeout(PICTURE_LIMIT_MS)]))
   signal.throwIfAborted()
-  if (!cell) throw new ExportFailure('failed', { text: (t) => t('scan.viewerNotReady') })
+  if (!cell) throw new ExportFailure('failed', { text: whyNoPicture(activeCell(grid.getState())) })
   return cell
 }
 

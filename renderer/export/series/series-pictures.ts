@@ -1,7 +1,7 @@
 /** Takes a picture of each slice of a cell, one after the other. */
 import type { ExportSettings } from '#shared/windows/export-settings.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
-import { cellView, type PictureSize } from '../../imaging/index.ts'
+import { cellView, mayBeShownNow, type PictureSize } from '../../imaging/index.ts'
 import { activeCell, grid } from '../../session/index.ts'
 import { isSamePicture, type Cell, type Picture } from '../../viewer/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
@@ -45,8 +45,12 @@ async function pictureOf(cell: Cell, { picture, first, presentAgain }: Wanted, s
   return takePicture(params, sizeLike(params, first))
 }
 
-async function patientPictureOf(cell: Cell, wanted: Wanted, settings: ExportSettings, signal: AbortSignal): Promise<ImageData> {
+/** Answers undefined for an image that is damaged, and for one whose file is not there at the given time. */
+async function patientPictureOf(cell: Cell, wanted: Wanted, { settings, signal }: ExportJob, filesUntil: number): Promise<ImageData | undefined> {
+  const imageId = 'imageId' in wanted.picture ? wanted.picture.imageId : ''
   for (const end = performance.now() + PATIENCE_MS; ; await new Promise((resolve) => setTimeout(resolve, RETRY_MS))) {
+    const isBroken = cell.loader.state.getState().broken.has(imageId)
+    if (isBroken && (performance.now() > filesUntil || !(await mayBeShownNow(imageId)))) return undefined
     const picture = await pictureOf(cell, wanted, settings, signal)
     signal.throwIfAborted()
     if (picture) return picture
@@ -65,7 +69,8 @@ function keepView(cell: Cell, picture: Picture, presentAgain: () => void): () =>
 }
 
 /** All pictures are of one kind: the acquired images or one rebuilt plane, whichever is on screen at first. */
-export async function* seriesPictures(cell: Cell, { settings, signal }: ExportJob): AsyncGenerator<SlicePicture> {
+export async function* seriesPictures(cell: Cell, job: ExportJob): AsyncGenerator<SlicePicture> {
+  const { settings, signal, leaveOut } = job
   const begun = await cell.settled(signal)
   signal.throwIfAborted()
   const view = cellView(cell.viewportId)
@@ -74,15 +79,29 @@ export async function* seriesPictures(cell: Cell, { settings, signal }: ExportJo
   const presentAgain = keepPresentation()
   const bringBack = keepView(cell, begun, presentAgain)
   let first: FrameSize | undefined
+  let isEmpty = true
+  // When a drive is pulled out, all its files are waited for together.
+  let filesUntil = performance.now() + PATIENCE_MS
   try {
     for (let slice = 1; slice <= total; slice++) {
       const wanted = 'plane' in begun ? { plane: begun.plane, slice } : { imageId: imageIds[slice - 1]! }
-      const picture = await patientPictureOf(cell, { picture: wanted, slice, first, presentAgain }, settings, signal)
+      const picture = await patientPictureOf(cell, { picture: wanted, slice, first, presentAgain }, job, filesUntil)
+      if (!picture) {
+        leaveOut(slice)
+        continue
+      }
       const { width, height } = picture
       // Pictures of the images' own sizes may differ from each other, but the frames of a video may not.
       if (settings.resolution !== 'native' || settings.kind === 'seriesVideo') first ??= { width, height }
       yield { slice, total, picture }
+      isEmpty = false
+      filesUntil = performance.now() + PATIENCE_MS
     }
+    if ('plane' in begun) {
+      const { frames, broken } = cell.loader.state.getState()
+      for (const [index, { imageId }] of frames.entries()) if (broken.has(imageId)) leaveOut(index + 1)
+    }
+    if (isEmpty) throw new ExportFailure('captureFrameFailed')
   } finally {
     await bringBack()
   }

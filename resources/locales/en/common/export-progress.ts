@@ -9,6 +9,8 @@ export const exportProgress = {
   modalTitle: 'Exporting',
   takeSnapshot: 'Taking snapshot…',
   waitingForScan: 'Waiting until the whole series has been found…',
+  leftOut_one: 'Image {{numbers}} of this series is damaged or could not be read, so the saved file lacks it.',
+  leftOut_other: 'The images {{numbers}} of this series are damaged or could not be read, so the saved file lacks them.',
   percent: '{{percent}}%',
   saving: 'Saving…',
 } as const

@@ -9,6 +9,8 @@ export const exportProgress = {
   modalTitle: 'Dışa aktarılıyor',
   takeSnapshot: 'Ekran görüntüsü alınıyor…',
   waitingForScan: 'Serinin tamamının bulunması bekleniyor…',
+  leftOut_one: 'Bu serinin {{numbers}} numaralı görüntüsü bozuk veya okunamıyor; kaydedilen dosyada eksik.',
+  leftOut_other: 'Bu serinin {{numbers}} numaralı görüntüleri bozuk veya okunamıyor; kaydedilen dosyada eksik.',
   percent: '%{{percent}}',
   saving: 'Kaydediliyor…',
 } as const
