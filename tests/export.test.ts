@@ -17,7 +17,7 @@ import { crashGraphics, eventually, LARGER_SCREEN, startProgram, type RunningPro
 
 const SLICES = 12
 /** At which a series plays that says nothing of it. */
-const FPS = 15
+const FPS = 10
 const SHOWN = 3
 /** The slices to which a saved presentation state applies: it marks them and gives them a window twice as wide. */
 const SAVED = [SHOWN, 7]

@@ -16,8 +16,8 @@ const LARGE_SERIES_THRESHOLD = 400
 type ExportDialogProps = {
   readonly seriesLabel: string
   readonly sliceCount: number
-  /** How many images per second the series plays with in its cell. */
-  readonly fpsOnScreen: number
+  /** How many images per second a film begins with. */
+  readonly fps: number
   readonly layoutPreset: LayoutPreset
   readonly layoutSnapshotAvailable: boolean
   readonly onClose: () => void
@@ -39,9 +39,9 @@ const INCLUDED = [
  * Asks what to export, and how. The choices are not kept for the next time, so that nobody exports a patient's name only
  * because he wanted it once.
  */
-export function ExportDialog({ seriesLabel, sliceCount, fpsOnScreen, layoutPreset, layoutSnapshotAvailable, onClose, onExport }: ExportDialogProps) {
+export function ExportDialog({ seriesLabel, sliceCount, fps, layoutPreset, layoutSnapshotAvailable, onClose, onExport }: ExportDialogProps) {
   const { t } = useTranslation()
-  const [settings, setSettings] = useState<ExportSettings>({ ...DEFAULT_EXPORT_SETTINGS, fps: fpsOnScreen })
+  const [settings, setSettings] = useState<ExportSettings>({ ...DEFAULT_EXPORT_SETTINGS, fps })
   const { kind, anonymize } = settings
   const set: ChoicesProps['set'] = (field) => (value) => setSettings((before) => changeSettings(before, field, value))
   const isVideo = kind === 'seriesVideo'

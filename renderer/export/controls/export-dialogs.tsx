@@ -4,6 +4,7 @@ import { NO_IMAGE } from '../../viewer/index.ts'
 import { isolated, MessageModal } from '../../ui/index.ts'
 import { activeCell, useGrid } from '../../session/index.ts'
 import { cancelExport, exports, startExport } from '../run/exports.ts'
+import { fpsFor } from '../job/export-cells.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
 import { CopyNotice } from './copy-notice.tsx'
 import { ExportDialog } from './export-dialog.tsx'
@@ -39,7 +40,7 @@ function Asking() {
     <ExportDialog
       seriesLabel={[modality, seriesDescription && isolated(seriesDescription)].filter(Boolean).join(' · ') || t('viewer.currentSeries')}
       sliceCount={sliceCount}
-      fpsOnScreen={cell.cine.state.getState().fps}
+      fps={fpsFor(cell)}
       layoutPreset={layoutPreset}
       layoutSnapshotAvailable={layoutPreset !== '1x1' && hasImages}
       onClose={() => exports.setState({ isAsking: false })}

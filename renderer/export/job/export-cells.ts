@@ -1,9 +1,9 @@
 /** Finds the cells to export and describes what they show. */
 import { flushSync } from 'react-dom'
-import type { ExportSettings } from '#shared/windows/export-settings.ts'
-import { cellView } from '../../imaging/index.ts'
+import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
+import { cellView, headerOfImage } from '../../imaging/index.ts'
 import { activeCell, grid } from '../../session/index.ts'
-import { patientTextsOf, presentationChoice, type Cell } from '../../viewer/index.ts'
+import { patientTextsOf, presentationChoice, statedFpsOf, type Cell } from '../../viewer/index.ts'
 import { buildCaptureParams, type CaptureParams } from './capture-params.ts'
 
 /** Waits until the cell shows the picture that was asked for last. Answers undefined if that does not come. */
@@ -24,6 +24,9 @@ export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportS
   const onScreen = { ...image.getState(), sliceIndex: shown, sliceTotal: total }
   return buildCaptureParams({ viewportId, patient: patientTextsOf(listed.getState()), image: onScreen }, settings)
 }
+
+/** How many images per second a film of the cell has unless the user wants another rate: as many as the file on screen asks for, if it does. */
+export const fpsFor = ({ viewportId }: Cell): number => statedFpsOf(headerOfImage(cellView(viewportId)?.imageId() ?? '')) ?? DEFAULT_EXPORT_SETTINGS.fps
 
 /**
  * Keeps a saved presentation for the whole export. A cell drops its presentation at the first image that it does not

@@ -7,6 +7,7 @@ import { untilAborted } from '#shared/until-aborted.ts'
 import { clipsOf, type Cell } from '../../viewer/index.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
+import { fpsFor } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
 import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
 import { inExportSession } from './export-session.ts'
@@ -52,16 +53,15 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
 
 export function saveVideo(cell: Cell, name: string, job: ExportJob): Promise<SavedReply> {
   const { settings, signal, report } = job
-  const fpsOnScreen = () => cell.cine.state.getState().fps
   // In a series of clips each has a rate of its own, unless the user wants another.
-  const isAsOnScreen = settings.fps === fpsOnScreen()
-  const isSteady = !isAsOnScreen || new Set(clipsOf(cell.loader.state.getState().frames)).size === 1
+  const isAsStated = settings.fps === fpsFor(cell)
+  const isSteady = !isAsStated || new Set(clipsOf(cell.loader.state.getState().frames)).size === 1
   return inExportSession(async (sessionId) => {
     let film: Film | undefined
     try {
       for await (const picture of seriesPictures(cell, job)) {
         film ??= await beginFilm(picture, job, isSteady, sessionId)
-        await film.add(picture, isAsOnScreen ? fpsOnScreen() : settings.fps)
+        await film.add(picture, isAsStated ? fpsFor(cell) : settings.fps)
         const { slice: current, total } = picture
         report({ current, total, label: (t) => t('exportProgress.encodingVideo', { current, total }) })
       }

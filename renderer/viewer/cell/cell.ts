@@ -6,7 +6,7 @@ import {
 } from '../../imaging/index.ts'
 import { newCellLesions, type CellLesions } from '../../lesions/index.ts'
 import { noteShownImages } from '../../tools/index.ts'
-import { cineFpsOf } from '../cine/cine-rate.ts'
+import { CINE_FPS_DEFAULT, statedFpsOf } from '../cine/cine-rate.ts'
 import { isFilm } from '../cine/clips.ts'
 import { createCine, type Cine } from '../cine/cine.ts'
 import { createShownClip } from '../cine/shown-clip.ts'
@@ -108,7 +108,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
   const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, isReady })
 
   const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)
-  const suggestRate = (imageId: ImageId) => cine.suggestRate(cineFpsOf(headerOfImage(imageId)))
+  const suggestRate = (imageId: ImageId) => cine.suggestRate(statedFpsOf(headerOfImage(imageId)) ?? CINE_FPS_DEFAULT)
   function tellDiscFocus(): void {
     const view = stackView(viewportId)
     if (isOnDisc && view) void vexa.setCdFocus(seriesUID, view.slice().shown - 1)

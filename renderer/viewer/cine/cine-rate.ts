@@ -10,8 +10,8 @@ export function clampCineFps(fps: number): number {
   return Math.min(CINE_FPS_MAX, Math.max(CINE_FPS_MIN, Math.round(fps)))
 }
 
-/** The rate that the image's file asks for. */
-export function cineFpsOf(header: ImageHeader | undefined): number {
+/** The rate that the image's file asks for, if it does. */
+export function statedFpsOf(header: ImageHeader | undefined): number | undefined {
   // The list of frame times begins with 0, because no time passes before the first frame.
   const first = (keyword: string) => numbersOf(header?.[keyword]).find((value) => value > 0) ?? 0
   const asked = [
@@ -21,5 +21,5 @@ export function cineFpsOf(header: ImageHeader | undefined): number {
     1000 / first('FrameTimeVector'),
   ]
   const fps = asked.find((rate) => Number.isFinite(rate) && rate > 0)
-  return fps === undefined ? CINE_FPS_DEFAULT : clampCineFps(fps)
+  return fps && clampCineFps(fps)
 }
