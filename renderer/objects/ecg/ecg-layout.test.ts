@@ -74,7 +74,8 @@ test.each<[string, EcgLayoutGroup[], number, number, number]>([
   ['a page in a pane without size', [group(LEADS)], 0, 0, 1],
   ['a page in a slit', [group(LEADS)], 500, 20, 0.02],
   ['little in much room', [group(['x'], 1)], 20_000, 20_000, 8],
-  ['20 seconds of an hour', [group(['x'], 3600, 100)], 960, 5000, 960 / (504 * (96 / 25.4))],
+  ['a whole minute', [group(['x'], 60, 100)], 960, 5000, 960 / (1504 * (96 / 25.4))],
+  ['a row for each of many leads', [group(LEADS), group(LEADS)], 5000, 800, 780 / (614 * (96 / 25.4))],
 ])('fits %s', (_, groups, containerWidth, containerHeight, zoom) => {
   expect(layout(groups, { zoom: 'fit', containerWidth, containerHeight }).zoom).toBeCloseTo(zoom, 3)
 })

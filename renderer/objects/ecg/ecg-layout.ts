@@ -13,12 +13,6 @@ const ECG_CALIBRATION_SECONDS = 0.2
 const ECG_HEADER_LABEL_PX = 20
 /** With more samples than this to a pixel, a trace is drawn as the range that its samples cover. */
 const ECG_ENVELOPE_SAMPLES_PER_PIXEL = 2
-/**
- * The part of a long recording that is fitted into the pane; the rest can be scrolled to. An hour would be as thin as a
- * hair, and many recorders add a row with an average beat for each lead.
- */
-const ECG_FITTED_SECONDS = 20
-const ECG_FITTED_ROWS = 6
 /** The share of its row that a trace without calibration fills. */
 const UNCALIBRATED_SHARE = 0.8
 
@@ -110,11 +104,9 @@ function rangeOf(samples: Float32Array): readonly [number, number] {
 
 export function layoutEcg(input: EcgLayoutInput): EcgPageLayout {
   if (input.zoom !== 'fit') return layoutAt(input, input.zoom)
-  const { contentWidth, contentHeight, pxPerMm, pad, gridTop } = layoutAt(input, 1)
-  const longest = 2 * pad + ECG_FITTED_SECONDS * input.paperSpeedMmPerS * pxPerMm
-  const highest = gridTop + ECG_FITTED_ROWS * ECG_LEAD_ROW_MM * pxPerMm + pad
+  const { contentWidth, contentHeight } = layoutAt(input, 1)
   // Everything on the page grows with the zoom, except for the line of text.
-  const sheet = { width: Math.min(contentWidth, longest), height: Math.min(contentHeight, highest) - ECG_HEADER_LABEL_PX }
+  const sheet = { width: contentWidth, height: contentHeight - ECG_HEADER_LABEL_PX }
   return layoutAt(input, fitEcgPageZoom(sheet, { width: input.containerWidth, height: input.containerHeight }, ECG_HEADER_LABEL_PX))
 }
 
