@@ -29,6 +29,8 @@ const greys = (number: number) =>
       ([x, y]) => canvas.getContext('2d')!.getImageData(canvas.width / 2 + x! * quarter, canvas.height / 2 + y! * quarter, 1, 1).data[0]!,
     )
   })
+/** How the page says that the image is turned. */
+const orientation = () => cell().locator('.ov-stack-viewport').evaluate(({ dataset }: HTMLElement) => [dataset.presentationRotation, dataset.presentationFlip])
 const shows = (wanted: readonly number[], number = 1) =>
   eventually(`the greys ${wanted.join()}`, async () => (await greys(number)).every((grey, at) => Math.abs(grey - wanted[at]!) <= 3))
 
@@ -92,9 +94,10 @@ it('shows an image as it was saved, and the next one as the user had it', async 
   await box().check()
   await shows(SAVED)
   await cell().getByText('WL: 25 · WW: 50').waitFor()
-  expect(await cell().locator('.presentation-marks-layer circle').count()).toBe(1)
+  expect([await cell().locator('.presentation-marks-layer circle').count(), await orientation()]).toEqual([1, ['90', '1']])
   await scroll(1)
   await shows(OWN)
+  expect(await orientation()).toEqual(['0', '0'])
   await scroll(-1)
   await slice(2)
   await shows(OWN)

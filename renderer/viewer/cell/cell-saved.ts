@@ -1,6 +1,6 @@
 /** Finds the saved presentations of the image on screen, and shows the image as one of them says if the user wants it. */
 import type { StoreApi } from 'zustand/vanilla'
-import { frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
+import { flipped, frameIndexOf, headerOfImage, stackView } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import {
   matchingPresentations, preferredPresentation, presentationChoice, presentations, switchPresentationOff, type LoadedPresentation,
@@ -28,6 +28,7 @@ type SavedCell = {
   readonly grid: Live<Grid>
   readonly state: StoreApi<CellState>
   readonly look: CellLook
+  readonly element: Live<HTMLDivElement | null>
   /** False until the first image is on screen. */
   isReady(): boolean
 }
@@ -45,6 +46,15 @@ export function createCellSaved(cell: SavedCell): CellSaved {
     })
   }
 
+  /** Writes into the page how the image is turned: rotated clockwise by so many degrees, and then mirrored or not. */
+  function noteOrientation(): void {
+    const [element, orientation] = [cell.element.getState(), stackView(cell.viewportId)?.presentation()]
+    if (!element || !orientation) return
+    const { rotation } = orientation.mirrored ? flipped(orientation, 'horizontal') : orientation
+    element.dataset.presentationRotation = String(Math.round(rotation))
+    element.dataset.presentationFlip = orientation.mirrored ? '1' : '0'
+  }
+
   function update(): void {
     if (!cell.isReady()) return
     const found = matching()
@@ -56,6 +66,7 @@ export function createCellSaved(cell: SavedCell): CellSaved {
     const isSame = found.length === before.matching.length && found.every((each, at) => each === before.matching[at])
     if (!isSame || shown !== before.shown) cell.state.setState({ saved: { matching: isSame ? before.matching : found, shown } })
     cell.look.showSaved(shown)
+    if (shown !== before.shown) noteOrientation()
     // The user has gone on to an image without a presentation. If he comes back later, the picture must not change by itself.
     if (isWanted && !shown) switchPresentationOff()
   }

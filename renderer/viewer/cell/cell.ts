@@ -105,7 +105,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
     const imageId = isReady() ? stackView(viewportId)?.imageId() : undefined
     if (imageId) look.noteImage(imageId)
   })
-  const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, isReady })
+  const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, element, isReady })
 
   const showScale = () => setViewportScaleOverlayEnabled(viewportId, overlayPreferences.getState().scaleOverlayEnabled)
   const suggestRate = (imageId: ImageId) => cine.suggestRate(statedFpsOf(headerOfImage(imageId)) ?? CINE_FPS_DEFAULT)
