@@ -88,6 +88,7 @@ function objectsOf({ series, presentationStates, keyObjects }: IndexStudy): Stud
   return { images, others }
 }
 
+/** The number that each image has among these, counted from 1. */
 const slicesOf = remember((imageIds: readonly ImageId[]) => new Map(imageIds.map((imageId, at) => [imageId, at + 1])))
 
 /** By image, the titles of all lists that name it because something is wrong with it. */

@@ -23,8 +23,10 @@ export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesTo
 }
 
 function textOf({ place, other, label }: KeyImage, t: TFunction): string {
-  if (other) return t('keyImages.other', { name: other.seriesDescription?.trim() || t(other.kind ? OBJECT_PANES[other.kind].name : 'studyBrowser.seriesDefault') })
-  if (!place) return t('keyImages.missing')
+  if (!place) {
+    const name = other?.seriesDescription?.trim() || t(other?.kind ? OBJECT_PANES[other.kind].name : 'studyBrowser.seriesDefault')
+    return other ? t('keyImages.other', { name }) : t('keyImages.missing')
+  }
   const { seriesDescription, phaseIndex, phaseCount } = place.series
   const name = seriesDescription?.trim() || t('studyBrowser.seriesDefault')
   const series = phaseIndex && phaseCount ? `${isolated(name)} - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : name
