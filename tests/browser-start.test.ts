@@ -78,14 +78,18 @@ test.runIf(process.platform === 'linux').for(OTHER_COMPUTERS)('$name', async (co
 })
 
 test.each([
-  ['reaches the host without a proxy where ours is overruled', (url: string) => url.startsWith('/'), undefined],
+  ['reaches the host without a proxy where ours is overruled, at once from the second start on', (url: string) => url.startsWith('/'), undefined],
   ['says so when the pages cannot be had at all', () => false, 'A policy of this computer may forbid it'],
 ])('%s', async (_name, isLetThrough, refusal) => {
   process.env.ORVELLE_TEST = 'headless'
   let ask: () => void
   const asked = new Promise<void>((resolve) => (ask = resolve))
+  let turnedAway = 0
   const host = createServer((request, response) => {
-    if (!isLetThrough(request.url ?? '')) return request.socket.destroy()
+    if (!isLetThrough(request.url ?? '')) {
+      turnedAway += 1
+      return request.socket.destroy()
+    }
     ask()
     response.end('<p>')
   })
@@ -93,9 +97,14 @@ test.each([
   const { port } = host.address() as AddressInfo
   try {
     const expectBrowser = () => ({ asked, sendOn: async () => true })
-    const started = startBrowser(findBrowsers(), folder, { port, cookie: { name: 'test', value: '' }, expectBrowser })
-    if (refusal) return await expect(started).rejects.toThrow(refusal)
-    const browser = await started
+    const start = () => startBrowser(findBrowsers(), folder, { port, cookie: { name: 'test', value: '' }, expectBrowser })
+    if (refusal) return await expect(start()).rejects.toThrow(refusal)
+    const first = await start()
+    first.kill()
+    await first.ended
+    const turnedAwayBefore = turnedAway
+    const browser = await start()
+    expect(turnedAway).toBe(turnedAwayBefore)
     // Past the proxy the host cannot refuse what else the browser wants to reach, so the browser itself must reach nothing.
     const { targetInfos } = await browser.devTools.send('Target.getTargets')
     const { targetId } = targetInfos.find(({ type }) => type === 'page')!

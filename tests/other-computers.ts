@@ -60,7 +60,7 @@ export const OTHER_COMPUTERS: readonly OtherComputer[] = [
   },
   { name: 'a folder for the browser prescribed', browser: 'exec "$BROWSER" "$@" --user-data-dir="$TMPDIR/prescribed"', says: 'UserDataDir', seconds: 4 },
   { name: 'an old browser', browser: browserOfVersion(99), says: 'too old', seconds: 2 },
-  { name: 'a browser that ends at once', browser: 'exit 1', says: 'ended at once', seconds: 7 },
+  { name: 'a browser that ends at once', browser: `echo '[9:9:1228/182509.0:ERROR:zygote.cc(1)] No usable sandbox!' >&2; exit 1`, says: 'ended at once. It says: No usable sandbox!', seconds: 7 },
   { name: 'a language without letters beyond ASCII', env: { LANG: 'C', LC_ALL: 'C' }, dataFolder: 'Röntgen', shows: WELCOME, seconds: 4 },
   { name: 'another name since the last run was killed', damage: (folder) => symlink('earlier-name-12345', path.join(folder, 'SingletonLock')), shows: WELCOME, seconds: 4 },
   {

@@ -2,7 +2,8 @@
 import { existsSync, statfsSync } from 'node:fs'
 import { crashReportSettings } from './crash-reports.ts'
 import { graphicsFlags } from './graphics.ts'
-import { FIRST_ADDRESS, PAGE_HOST } from './page-address.ts'
+import { FIRST_ADDRESS } from './page-address.ts'
+import { routeFlags, type Route } from './route.ts'
 import { testScreen, testSetting, testsWithFewProcesses } from './test-setting.ts'
 
 const ENOUGH_SHARED_MEMORY = 512 * 1024 * 1024
@@ -12,19 +13,6 @@ function lacksSharedMemory(): boolean {
   if (process.platform !== 'linux' || !existsSync('/dev/shm')) return false
   const { bavail, bsize } = statfsSync('/dev/shm')
   return bavail * bsize < ENOUGH_SHARED_MEMORY
-}
-
-/** How the browser gets from the pages' address to the host. */
-export type Route = 'proxy' | 'resolver'
-
-const ROUTE_FLAGS: Readonly<Record<Route, (port: number) => readonly string[]>> = {
-  proxy: (port) => [
-    `--proxy-server=127.0.0.1:${port}`,
-    '--proxy-bypass-list=<-loopback>',
-    // The browser asks for the addresses of WebRTC relays past the proxy, and a page could hide a patient's name in a relay's name.
-    '--host-resolver-rules=MAP * ~NOTFOUND,EXCLUDE 127.0.0.1',
-  ],
-  resolver: (port) => [`--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port},MAP * ~NOTFOUND`],
 }
 
 /** The browser hears only the last such list. */
@@ -48,7 +36,7 @@ export function browserFlags(profileFolder: string, route: Route, port: number):
     `--user-data-dir=${profileFolder}`,
     '--no-first-run',
     '--no-default-browser-check',
-    ...ROUTE_FLAGS[route](port),
+    ...routeFlags(route, port),
     // Keeps the browser from warning of some of these flags in every window.
     '--test-type',
     // Or it covers the images with boxes about a profile of a newer version, or a disk that is full.

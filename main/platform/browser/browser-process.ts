@@ -13,23 +13,30 @@ export type BrowserProcess = {
   readonly ended: Promise<number | null>
   /** Settles when the browser says that no other program may use it. */
   readonly forbidden: Promise<void>
+  /** What the browser has written last. Before it ends by itself, it says why. */
+  lastWords(): string
   /** Ends the process from outside, because it may no longer answer. */
   kill(): void
 }
 
 const FORBIDDEN = 'remote debugging is disallowed'
 
-/** Settles when the stream brings the text. All else is passed over, or on to the user if he wants to see it. */
-function hear(stream: Readable, text: string): Promise<void> {
+/** Longer than each of the browser's messages. */
+const REMEMBERED_LENGTH = 4000
+
+/** Listens to what the browser writes, and passes it on to the user if he wants to see it. */
+function hear(stream: Readable): Pick<BrowserProcess, 'forbidden' | 'lastWords'> {
   if (process.env.ORVELLE_BROWSER_LOG) stream.pipe(process.stderr, { end: false })
-  return new Promise((resolve) => {
-    let last = ''
+  let heard = ''
+  const forbidden = new Promise<void>((resolve) => {
     stream.on('data', (chunk: Buffer) => {
-      const heard = last + chunk.toString()
-      if (heard.includes(text)) resolve()
-      last = heard.slice(-text.length)
+      heard += chunk.toString()
+      if (heard.includes(FORBIDDEN)) resolve()
+      heard = heard.slice(-REMEMBERED_LENGTH)
     })
   })
+  // Before a message the browser writes when and where in its own code it arose.
+  return { forbidden, lastWords: () => heard.trim().split('\n').at(-1)!.replace(/^\[.*?\] /, '') }
 }
 
 export async function spawnBrowser(program: string, profileFolder: string, flags: readonly string[]): Promise<BrowserProcess> {
@@ -52,5 +59,5 @@ export async function spawnBrowser(program: string, profileFolder: string, flags
     return code
   })
   const [, , output, toBrowser, fromBrowser] = child.stdio
-  return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, forbidden: hear(output as Readable, FORBIDDEN), kill }
+  return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, ...hear(output as Readable), kill }
 }

@@ -10,6 +10,7 @@ import { leadToPage, type PageSource } from './first-page.ts'
 import { noteGraphics } from './graphics.ts'
 import { lastBrowser, noteLastBrowser } from './last-browser.ts'
 import { prepareProfileFolder, watchFolderUse } from './profile-folder.ts'
+import { noteRoute, routesToTry } from './route.ts'
 
 /** The oldest version with which the program has been seen to work. */
 export const OLDEST_VERSION = 120
@@ -46,7 +47,8 @@ async function spawnAnswering({ name, program }: InstalledBrowser, profileFolder
     const isLeftToOther = (await browser.ended) === 0
     if (isLeftToOther && !isFolderUsed()) return refuse('folderPrescribed')
     if (Date.now() - started >= ANSWER_LIMIT_MS) throw await startFailure('browserSilent', { browser: name })
-    if (Date.now() > end) throw await startFailure('browserEnded', { browser: name })
+    const words = browser.lastWords()
+    if (Date.now() > end) throw await startFailure(words ? 'browserEndedSaying' : 'browserEnded', { browser: name, words })
   }
 }
 
@@ -55,12 +57,12 @@ async function startOne(installed: InstalledBrowser, userData: string, source: P
   const folder = await prepareProfileFolder(installed.program, userData)
   // A run that was killed has left its reports of crashes behind.
   await discardCrashReports(folder)
-  // A proxy that a company prescribes outranks the one named here. Then the browser is told to take the host for the pages' server.
-  for (const route of ['proxy', 'resolver'] as const) {
+  for (const route of routesToTry(folder)) {
     const expected = source.expectBrowser()
     const browser = await spawnAnswering(installed, folder, browserFlags(folder, route, source.port))
     const arrival = await inTime(browser, leadToPage(browser.devTools, source.cookie, expected)).catch((error: Error) => error)
     if ('page' in arrival && arrival.page === 'reached' && (arrival.hasCompiler || isPartEnough)) {
+      noteRoute(folder, route)
       noteGraphics(browser.devTools, folder)
       return browser
     }

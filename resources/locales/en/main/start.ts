@@ -8,6 +8,7 @@ export const start = {
   noBrowserWorks: 'Orvelle shows its windows with an installed browser, but no browser of this computer can do that now.\n\n{{reasons}}\n\nWhat helps: install another browser (Chrome, Edge or Chromium), or show this message to whoever looks after this computer.',
   browserNotStarted: 'The browser "{{program}}" cannot be started.',
   browserEnded: '{{browser}} ended at once. With the setting ORVELLE_BROWSER_LOG=1 you see what it says.',
+  browserEndedSaying: '{{browser}} ended at once. It says: {{words}}',
   browserSilent: '{{browser}} does not answer. It may be busy or damaged: restart the computer, or install the browser again.',
   browserTooOld: '{{browser}} is too old. Update it: Orvelle needs version {{oldest}} or newer.',
   browserRefused: '{{browser}} does not show the pages of Orvelle. A policy of this computer may forbid it.',

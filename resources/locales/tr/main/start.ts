@@ -8,6 +8,7 @@ export const start = {
   noBrowserWorks: 'Orvelle pencerelerini kurulu bir tarayıcıyla gösterir, ancak bu bilgisayardaki hiçbir tarayıcı şu anda bunu yapamıyor.\n\n{{reasons}}\n\nÇözüm: Başka bir tarayıcı (Chrome, Edge veya Chromium) kurun ya da bu iletiyi bilgisayarınızdan sorumlu kişiye gösterin.',
   browserNotStarted: '"{{program}}" tarayıcısı başlatılamıyor.',
   browserEnded: '{{browser}} açılır açılmaz kapandı. ORVELLE_BROWSER_LOG=1 ayarıyla tarayıcının ne yazdığını görebilirsiniz.',
+  browserEndedSaying: '{{browser}} açılır açılmaz kapandı. Tarayıcının iletisi: {{words}}',
   browserSilent: '{{browser}} yanıt vermiyor. Meşgul veya bozulmuş olabilir: Bilgisayarı yeniden başlatın ya da tarayıcıyı yeniden kurun.',
   browserTooOld: '{{browser}} çok eski. Tarayıcıyı güncelleyin: Orvelle için {{oldest}} veya daha yeni bir sürüm gerekir.',
   browserRefused: '{{browser}} Orvelle sayfalarını göstermiyor. Bu bilgisayardaki bir ilke buna izin vermiyor olabilir.',
