@@ -1,5 +1,5 @@
 /** The notices, questions and settings that a user meets from the first start on. */
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
@@ -111,6 +111,8 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   const { page } = program
   const stored = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
   expect(await stored()).not.toEqual([])
+  const kept = await Promise.all((await readdir(userData)).map(async (name) => ({ name, isOpenToOthers: ((await stat(path.join(userData, name))).mode & 0o077) > 0 })))
+  expect(kept.filter(({ isOpenToOthers }) => isOpenToOthers && process.platform !== 'win32')).toEqual([])
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
   await page.getByRole('button', { name: 'About', exact: true }).click()

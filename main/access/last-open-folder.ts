@@ -1,7 +1,7 @@
 /** The folder in which the next open dialog starts, kept over restarts. */
 import { readFile, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { userDataFolder } from '../core/user-data-folder.ts'
+import { OWN_FILE, userDataFolder } from '../core/user-data-folder.ts'
 
 /** The folder that was opened last. It is undefined until the stored one has been read, and null if there is none. */
 let lastFolder: string | null | undefined
@@ -29,7 +29,7 @@ export async function getOpenDialogDefaultPath(): Promise<string | undefined> {
 
 export async function storeOpenDialogFolder(folder: string): Promise<void> {
   lastFolder = folder
-  await writeFile(storeFile(), JSON.stringify({ dir: folder })).catch(() => {
+  await writeFile(storeFile(), JSON.stringify({ dir: folder }), OWN_FILE).catch(() => {
     // What the user has just opened must not fail because the folder cannot be stored for the next run.
   })
 }

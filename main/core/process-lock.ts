@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { closeSync, constants, linkSync, mkdirSync, openSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import path from 'node:path'
+import { OWN_FILE, OWN_FOLDER } from './user-data-folder.ts'
 
 export type Release = () => Promise<void>
 
@@ -15,10 +16,10 @@ export const OPEN_ALONE: Partial<Record<NodeJS.Platform, number>> = { darwin: 0x
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
 function openAlone(lockFile: string, flags: number): Release | undefined {
-  mkdirSync(path.dirname(lockFile), { recursive: true })
+  mkdirSync(path.dirname(lockFile), OWN_FOLDER)
   try {
     // `openSync` answers a mere number. Node closes a file object that nothing refers to any more, and would lift the lock.
-    const file = openSync(lockFile, constants.O_RDWR | constants.O_CREAT | flags)
+    const file = openSync(lockFile, constants.O_RDWR | constants.O_CREAT | flags, OWN_FILE.mode)
     return async () => closeSync(file)
   } catch (error) {
     if (['EAGAIN', 'EBUSY'].includes(codeOf(error))) return undefined
@@ -49,7 +50,7 @@ const newest = (folder: string) => Math.max(0, ...readdirSync(folder).map(Number
  * synchronous here because they take a tenth of the time.
  */
 async function takeNextNumber(folder: string): Promise<Release | undefined> {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  mkdirSync(folder, OWN_FOLDER)
   const handle = openSync(folder, 'r')
   // The address of a socket may have no more than about a hundred letters, which the folder's own path may exceed.
   const at = (name: string | number) => `/proc/self/fd/${handle}/${name}`

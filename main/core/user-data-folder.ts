@@ -3,6 +3,13 @@ import { access, constants, mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
 
+/**
+ * For what the program writes into its folder: no other user may read it, because it may hold patients' names and images. A folder
+ * that the user names may be open to others.
+ */
+export const OWN_FILE = { mode: 0o600 }
+export const OWN_FOLDER = { recursive: true, mode: 0o700 } as const
+
 let folder: string | undefined
 
 export function setUserDataFolder(path: string): void {
@@ -25,8 +32,7 @@ function defaultFolder(): string {
 /** ORVELLE_USER_DATA names another folder. Programs on different folders know nothing of each other. */
 export async function prepareUserDataFolder(): Promise<string> {
   const prepared = path.resolve(process.env.ORVELLE_USER_DATA || defaultFolder())
-  // No other user may read the folder, because it holds patients' names and images.
-  await mkdir(prepared, { recursive: true, mode: 0o700 })
+  await mkdir(prepared, OWN_FOLDER)
   await access(prepared, constants.W_OK)
   setUserDataFolder(prepared)
   return prepared

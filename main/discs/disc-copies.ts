@@ -5,7 +5,7 @@
  */
 import { mkdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { userDataFolder } from '../core/user-data-folder.ts'
+import { OWN_FILE, OWN_FOLDER, userDataFolder } from '../core/user-data-folder.ts'
 import { currentWindowId } from '../core/window-scope.ts'
 import { createWorkQueue } from '../core/work-queue.ts'
 
@@ -35,7 +35,7 @@ export const discCopiesSettled = () => inLine(async () => {})
 
 export function createDiscCopies(): DiscCopies {
   const folder = path.join(copiesFolder(), `s-${currentWindowId()}-${Date.now().toString(36)}`)
-  const made = inLine(() => mkdir(folder, { recursive: true, mode: 0o700 }))
+  const made = inLine(() => mkdir(folder, OWN_FOLDER))
   made.catch((error: unknown) => console.warn('[disc] no copies will be kept:', (error as NodeJS.ErrnoException).code))
   /** By file. A copy is entered when it has been written completely. */
   const copies = new Map<string, string>()
@@ -52,7 +52,7 @@ export function createDiscCopies(): DiscCopies {
         await made
         const { bavail, bsize } = await statfs(folder)
         if (bavail * bsize < bytes.length + SPARE_BYTES) return
-        await writeFile(copy, bytes, { mode: 0o600 })
+        await writeFile(copy, bytes, OWN_FILE)
         copies.set(file, copy)
       } catch {
         // Without a copy the file is read from the disc again.

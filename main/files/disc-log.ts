@@ -1,7 +1,7 @@
 /** ORVELLE_DISC_LOG=1 writes down what is read from discs and when, to find out why a disc is slow. */
 import { appendFileSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
-import { userDataFolder } from '../core/user-data-folder.ts'
+import { OWN_FOLDER, userDataFolder } from '../core/user-data-folder.ts'
 
 const isOn = Boolean(process.env.ORVELLE_DISC_LOG)
 let logFile: string | undefined
@@ -34,7 +34,7 @@ export function logDisc<E extends keyof DiscEvents>(event: E, fields: DiscEvents
   try {
     if (!logFile) {
       const folder = path.join(userDataFolder(), 'logs', 'cd-perf')
-      mkdirSync(folder, { recursive: true })
+      mkdirSync(folder, OWN_FOLDER)
       logFile = path.join(folder, `session-${Date.now()}.jsonl`)
     }
     appendFileSync(logFile, `${JSON.stringify({ t: Date.now(), event, ...fields })}\n`)

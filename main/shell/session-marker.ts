@@ -2,6 +2,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { DurationBucket, ExitHint, PreviousRunSummary, SessionAgeBucket, WindowsBucket } from '#shared/windows/window-records.ts'
+import { OWN_FILE } from '../core/user-data-folder.ts'
 
 const SESSION_MARKER_FILE = 'session-marker.json'
 const SESSION_HEARTBEAT_MS = 5 * 60_000
@@ -111,7 +112,7 @@ export function beginSession(userData: string, systemStartedAt?: number): Previo
 export function markSession({ windows = 0, ...change }: SessionChange): void {
   if (!marker) return
   marker = { ...marker, ...change, peakWindows: Math.max(marker.peakWindows, windows), updatedAt: Date.now() }
-  quietly(() => writeFileSync(file!, JSON.stringify(marker)))
+  quietly(() => writeFileSync(file!, JSON.stringify(marker), OWN_FILE))
 }
 
 /** Removes the file that marks a running program. If it is still there at the next start, the program was cut short. */

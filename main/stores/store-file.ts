@@ -4,6 +4,7 @@ import { copyFile, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/pr
 import path from 'node:path'
 import { isPlainRecord, type PlainRecord } from '#shared/plain-record.ts'
 import { retryWhileBusy } from '../core/retry-while-busy.ts'
+import { OWN_FILE, OWN_FOLDER } from '../core/user-data-folder.ts'
 
 /** The format of every store; a file that names a later one is left alone. */
 export const SCHEMA_VERSION = 1
@@ -66,10 +67,10 @@ export async function removeUnfinishedSaves(folder: string): Promise<void> {
 /** The file holds either the old text or the new one, even when the process is killed meanwhile. */
 export async function writeStoreFile(file: string, text: string): Promise<void> {
   const folder = path.dirname(file)
-  const firstNewFolder = await mkdir(folder, { recursive: true })
+  const firstNewFolder = await mkdir(folder, OWN_FOLDER)
   const temporary = `${file}.tmp-${process.pid}`
   try {
-    const handle = await open(temporary, 'w')
+    const handle = await open(temporary, 'w', OWN_FILE.mode)
     try {
       await handle.writeFile(text)
       await handle.sync()

@@ -7,7 +7,7 @@ import { untilAborted } from '#shared/until-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { isOpenStudyRoot } from '../access/read-allowlist.ts'
 import { renameFolder } from '../core/retry-while-busy.ts'
-import { userDataFolder } from '../core/user-data-folder.ts'
+import { OWN_FOLDER, userDataFolder } from '../core/user-data-folder.ts'
 import { hasSettled, noteSettling, removeWithNote } from './settling-folder.ts'
 import { writerLock } from './writer-lock.ts'
 import { type ExtractionOptions, extractZipEntriesSafely } from './zip-extraction.ts'
@@ -131,7 +131,7 @@ async function extractAnew(zipPath: string, id: string, state: ZipState, options
   const unfinished = folder + UNFINISHED
   await removeUnfinished()
   await removeExtraction(folder)
-  await mkdir(unfinished, { recursive: true })
+  await mkdir(unfinished, OWN_FOLDER)
   try {
     const { bytes, lost } = await extractZipEntriesSafely(zipPath, unfinished, { ...options, makeRoom })
     await noteSettling(folder)

@@ -4,6 +4,7 @@ import { existsSync, lstatSync, readdirSync, readlinkSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { homedir, hostname } from 'node:os'
 import path from 'node:path'
+import { OWN_FOLDER } from '../../core/user-data-folder.ts'
 import { REPORTS } from './crash-reports.ts'
 import { snapOf } from './snap.ts'
 
@@ -41,8 +42,7 @@ export async function prepareProfileFolder(program: string, userData: string): P
   const usual = path.join(userData, 'browser')
   const snap = snapOf(program)
   const folder = snap ? folderInSnap(snap, userData) : usual
-  // No other user may read the folder.
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await mkdir(folder, OWN_FOLDER)
   const others = [usual, ...installedSnaps().map((name) => folderInSnap(name, userData))].filter((other) => other !== folder && existsSync(other))
   for (const other of others) await rm(other, { recursive: true, force: true, maxRetries: 5 })
   await removeForeignLock(folder)

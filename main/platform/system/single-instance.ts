@@ -10,6 +10,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { lockAlone } from '../../core/process-lock.ts'
 import { retryWhileBusy } from '../../core/retry-while-busy.ts'
 import { startFailure } from '../../core/start-failure.ts'
+import { OWN_FILE, OWN_FOLDER } from '../../core/user-data-folder.ts'
 
 /** A program that is just ending holds the lock until its browser has ended. */
 const PATIENCE_MS = 10_000
@@ -43,7 +44,7 @@ function takeRequests(folder: string): OpenRequest[] {
 function watchFolder(folder: string, onChange: () => void): void {
   const checkRegularly = () => void setInterval(onChange, READ_INTERVAL_MS).unref()
   try {
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    mkdirSync(folder, OWN_FOLDER)
     watch(folder, { persistent: false }, onChange).on('error', checkRegularly)
   } catch {
     checkRegularly()
@@ -65,9 +66,9 @@ export async function claimInstance(
 
   let isLeft = false
   const leaveRequest = async () => {
-    mkdirSync(requests, { recursive: true, mode: 0o700 })
+    mkdirSync(requests, OWN_FOLDER)
     // Written under another name first, because the running program may read the folder at any moment.
-    writeFileSync(`${own}.new`, JSON.stringify(request), { mode: 0o600 })
+    writeFileSync(`${own}.new`, JSON.stringify(request), OWN_FILE)
     await retryWhileBusy(() => rename(`${own}.new`, own))
     isLeft = true
   }
