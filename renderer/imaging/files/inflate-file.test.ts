@@ -1,22 +1,21 @@
 import { expect, it } from 'vitest'
 import { parseDicomLimitCode } from '#shared/settings/limits.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
-import { withoutDeflation } from './deflated-file.ts'
+import { inflateFile, isDeflated } from './inflate-file.ts'
 
 const bytesOf = (file: Buffer) => new Uint8Array(file)
 
-it('inflates the data set behind the meta header, and leaves other files alone', async () => {
+it('inflates the data set behind the meta header', async () => {
   const dataSet = makeDicom({ PatientID: 'P7' }, { meta: false })
-  const inflated = await withoutDeflation(bytesOf(makeDicom({ PatientID: 'P7' }, { transferSyntax: 'deflated' })))
+  const inflated = await inflateFile(bytesOf(makeDicom({ PatientID: 'P7' }, { transferSyntax: 'deflated' })))
   expect(Buffer.from(inflated.subarray(-dataSet.length))).toEqual(dataSet)
-  const plain = bytesOf(makeDicom())
-  expect(await withoutDeflation(plain)).toBe(plain)
+  expect(isDeflated(bytesOf(makeDicom()))).toBe(false)
 })
 
 it('bears what stands behind the stream, and refuses a damaged one and one that swells beyond the limit', async () => {
   const deflated = makeDicom({}, { transferSyntax: 'deflated' })
   const padded = Buffer.concat([deflated, Buffer.alloc(9, 7)])
-  expect(await withoutDeflation(bytesOf(padded))).toEqual(await withoutDeflation(bytesOf(deflated)))
-  await expect(withoutDeflation(bytesOf(deflated.subarray(0, -20)))).rejects.toThrow()
-  await expect(withoutDeflation(bytesOf(deflated), 100)).rejects.toSatisfy((error) => parseDicomLimitCode(error) === 'fileTooLarge')
+  expect(await inflateFile(bytesOf(padded))).toEqual(await inflateFile(bytesOf(deflated)))
+  await expect(inflateFile(bytesOf(deflated.subarray(0, -20)))).rejects.toThrow()
+  await expect(inflateFile(bytesOf(deflated), 100)).rejects.toSatisfy((error) => parseDicomLimitCode(error) === 'fileTooLarge')
 })

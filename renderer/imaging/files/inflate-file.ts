@@ -6,6 +6,8 @@ import { joinBytes } from '../decoding/join-bytes.ts'
 const FIRST_ELEMENT = 132
 /** Some writers pad the deflated stream, or put its checksum and length behind it. */
 const MOST_BYTES_BEHIND = 32
+/** The browser inflates all that it is given before anybody can stop it, up to a thousand times as much. */
+const FEED_BYTES = 16 * 1024
 
 /**
  * Feeds a deflated stream to the browser, which refuses a stream with anything behind it and then drops what has not
@@ -14,7 +16,7 @@ const MOST_BYTES_BEHIND = 32
  */
 async function feed(deflated: Uint8Array<ArrayBuffer>, writer: WritableStreamDefaultWriter<BufferSource>): Promise<boolean> {
   const tail = Math.max(0, deflated.length - MOST_BYTES_BEHIND)
-  await writer.write(deflated.subarray(0, tail))
+  for (let at = 0; at < tail; at += FEED_BYTES) await writer.write(deflated.subarray(at, Math.min(at + FEED_BYTES, tail)))
   for (let at = tail; at < deflated.length; at++) {
     const isTaken = await writer.write(deflated.subarray(at, at + 1)).then(() => true, () => false)
     if (!isTaken) return true
@@ -45,11 +47,11 @@ async function inflate(deflated: Uint8Array<ArrayBuffer>, limit: number): Promis
   throw dicomLimitError('fileTooLarge')
 }
 
-/** Answers the given file, unless its data set is deflated. The meta header is left as it is. */
-export async function withoutDeflation(file: Uint8Array, limit = MAX_DICOM_FILE_BYTES): Promise<Uint8Array> {
-  if (!hasDicomMarker(file)) return file
-  const { position, transferSyntax } = readMeta(file, FIRST_ELEMENT)
-  if (transferSyntax !== DEFLATED_SYNTAX) return file
+export const isDeflated = (file: Uint8Array): boolean => hasDicomMarker(file) && readMeta(file, FIRST_ELEMENT).transferSyntax === DEFLATED_SYNTAX
+
+/** Fails if the file swells beyond the limit. Its meta header is left as it is. */
+export async function inflateFile(file: Uint8Array, limit = MAX_DICOM_FILE_BYTES): Promise<Uint8Array<ArrayBuffer>> {
+  const { position } = readMeta(file, FIRST_ELEMENT)
   const chunks = await inflate(file.subarray(position) as Uint8Array<ArrayBuffer>, limit)
   return joinBytes([file.subarray(0, position), ...chunks])
 }
