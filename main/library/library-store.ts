@@ -147,12 +147,6 @@ export function removeLibraryEntry(id: string): Promise<void> {
   return change((entries) => ({ answer: undefined, entries: entries.filter((entry) => entry.id !== id) }))
 }
 
-/** Removes an archive that was put into the history before it was extracted, unless it has been extracted once. */
-export function removeUnopenedArchive(id: string): Promise<void> {
-  const stays = (entry: LibraryEntry) => entry.id !== id || entry.isFavourite || entry.cacheDir !== undefined
-  return change((entries) => ({ answer: undefined, ...(!entries.every(stays) && { entries: entries.filter(stays) }) }))
-}
-
 export function clearLibraryRecent(): Promise<void> {
   return change((entries) => ({ answer: undefined, entries: entries.filter((entry) => entry.isFavourite) }))
 }

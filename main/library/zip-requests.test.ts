@@ -157,7 +157,13 @@ test.each<[string, string, () => Promise<Buffer>]>([
   ...['../evil', 'a/../../evil', 'a\\..\\..\\evil', '/tmp/evil', 'C:evil', 'C:\\evil', 'e\0vil'].map(
     (name): [string, string, () => Promise<Buffer>] => [`the name ${JSON.stringify(name)}`, 'zipExtractFailed', () => makeZip([good, { name }])],
   ),
-  ['110 MB packed into 110 kB', 'zipTooLarge', () => makeZip([good, { name: 'zeros', content: Buffer.alloc(110 * 1024 * 1024) }])],
+  [
+    'more than eight gigabytes', 'zipTooLarge', async () => {
+      const archive = await makeZip([1, 2, 3].map((number) => ({ name: `${number}`, content: Buffer.alloc(5000) })))
+      for (let at = 0; (at = archive.indexOf(Buffer.from([0x88, 0x13, 0, 0]), at)) >= 0; at++) archive.writeUInt32LE(2 ** 32 - 2, at)
+      return archive
+    },
+  ],
   [
     'a length that is not the true one', 'zipExtractFailed', async () => {
       const archive = await makeZip([{ name: 'long.dcm', content: Buffer.alloc(5000) }])
@@ -173,19 +179,16 @@ test.each<[string, string, () => Promise<Buffer>]>([
     },
   ],
   ['half an archive', 'zipExtractFailed', async () => (await makeZip([good])).subarray(0, 500)],
-])('refuses %s and leaves nothing', async (_what, code, make) => {
+])('refuses %s and leaves nothing but its place in the history', async (_what, code, make) => {
   await writeFile(zipPath, await make())
   expect(await openZip()).toEqual({ ok: false, code })
   expect(await filesBelow(userData)).toEqual(['library.json', 'study.zip'])
-  expect(await listLibraryEntries()).toEqual([])
+  expect((await listLibraryEntries()).map(({ sourcePath }) => sourcePath)).toEqual([zipPath])
 })
 
-test('an archive that has been opened once stays in the history when it is damaged later', async () => {
-  await writeZip(good)
-  const { entry } = await openedZip()
-  await writeFile(zipPath, 'damaged')
-  expect((await openZip()).ok).toBe(false)
-  expect((await listLibraryEntries()).map(({ id }) => id)).toEqual([entry.id])
+test('an archive opens however well it is packed', async () => {
+  await writeZip({ name: 'zeros', content: Buffer.alloc(110 * 1024 * 1024) })
+  expect((await stat(path.join((await openedZip()).scanRoot, 'zeros'))).size).toBe(110 * 1024 * 1024)
 })
 
 test('an archive is extracted again only when it has changed, and never below a window that reads it', async () => {

@@ -8,7 +8,7 @@ import { askingPage, handle } from '../core/requests.ts'
 import { perWindow } from '../core/window-scope.ts'
 import { zipRefusalOf } from '../stores/zip-guard-error.ts'
 import { extractionProgressFor } from './extraction-progress.ts'
-import { newLibraryEntry, recordLibraryEntry, removeUnopenedArchive } from './library-store.ts'
+import { newLibraryEntry, recordLibraryEntry } from './library-store.ts'
 import { extractLibraryZip, logFailure } from './scan-root.ts'
 import { openOnce } from './source-opens.ts'
 
@@ -24,7 +24,7 @@ function allowReading(folder: string): void {
   setAllowedReadRoots(window.folders)
 }
 
-/** Puts the archive into the history. When that cannot be written, the user can open the images all the same. */
+/** Puts the archive into the history, where it stays if it cannot be opened now. When that cannot be written, the user can open the images all the same. */
 async function recordArchive(zipPath: string, assertNotCleared: () => void): Promise<LibraryEntry> {
   if (!(await stat(zipPath)).isFile()) throw new Error('The archive is not a file')
   // After this check the entry is in the store's queue, so that a later deletion of all data removes it too.
@@ -46,9 +46,8 @@ export function registerZipRequests() {
       }
       await assertPathGranted(zipPath)
       return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
-        let recorded: LibraryEntry | undefined
         try {
-          recorded = await recordArchive(zipPath, assertNotCleared)
+          const recorded = await recordArchive(zipPath, assertNotCleared)
           const opened = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
           signal.throwIfAborted()
           assertNotCleared()
@@ -58,7 +57,6 @@ export function registerZipRequests() {
           return { ok: true, ...opened }
         } catch (error) {
           if (!signal.aborted) logFailure('extraction failed', error)
-          if (recorded) await removeUnopenedArchive(recorded.id).catch((failure: unknown) => logFailure('archive not removed from the history', failure))
           return { ok: false, code: zipRefusalOf(error) }
         }
       })

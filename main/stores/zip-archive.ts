@@ -20,7 +20,6 @@ const writeSmallFile = promisify(writeFileWithCallback)
 export type ZipEntry = Entry
 
 export type ZipArchive = {
-  readonly bytes: number
   entries(): AsyncIterable<ZipEntry>
   /** Writes the entry's content to a new file; fails, and leaves none, unless it has the declared length and checksum. */
   extract(entry: ZipEntry, target: string, signal: AbortSignal): Promise<void>
@@ -137,7 +136,6 @@ export async function openZipArchive(zipPath: string): Promise<ZipArchive> {
       validateEntrySizes: false,
     })
     return {
-      bytes: size,
       entries: () => readDirectory(zip, bounds),
       async extract(entry, target, signal) {
         const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true })

@@ -7,10 +7,6 @@ import { startStretch } from '../core/host-stretch.ts'
 import { entryName, isLink, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { ZipExtractGuardError } from './zip-guard-error.ts'
 
-/** Even an almost empty image mask is compressed less than this. An archive above this ratio and above `HARMLESS_BYTES` is a trap. */
-const MAX_COMPRESSION_RATIO = 500
-const HARMLESS_BYTES = 100 * 1024 * 1024
-
 /** The longest file name that file systems allow, in UTF-8. */
 const MAX_NAME_BYTES = 255
 const MAX_ENDING_BYTES = 32
@@ -79,9 +75,7 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
 
     bytes += entry.uncompressedSize
     if (entry.uncompressedSize > MAX_ZIP_ENTRY_UNCOMPRESSED_BYTES) throw new ZipExtractGuardError('ZIP_ENTRY_TOO_LARGE')
-    if (bytes > MAX_ZIP_UNCOMPRESSED_BYTES || (bytes > HARMLESS_BYTES && bytes > archive.bytes * MAX_COMPRESSION_RATIO)) {
-      throw new ZipExtractGuardError('ZIP_UNCOMPRESSED_TOTAL_EXCEEDED')
-    }
+    if (bytes > MAX_ZIP_UNCOMPRESSED_BYTES) throw new ZipExtractGuardError('ZIP_UNCOMPRESSED_TOTAL_EXCEEDED')
     found.push([destination, entry])
   }
 
