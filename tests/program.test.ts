@@ -119,7 +119,7 @@ describe('a running program', () => {
     expect(heard).toEqual([])
   })
 
-  test('grants a dropped file by its real path, and no made-up file', async () => {
+  test('grants a dropped file by its real path, also when others are dropped at the same time, and no made-up file', async () => {
     const { page } = program
     const file = path.join(folder, 'Şema é.dcm')
     await writeFile(file, 'x')
@@ -130,9 +130,14 @@ describe('a running program', () => {
     await session.send('DOM.setFileInputFiles', { nodeId, files: [file] })
     const grants = await page.evaluate(async () => {
       const files = [...document.querySelector<HTMLInputElement>('#chosen')!.files!]
-      return vexa.grantDroppedFiles([...files, ...files, new File(['x'], '/etc/passwd')])
+      const drops: ReturnType<typeof vexa.grantDroppedFiles>[] = []
+      for (let count = 0; count < 20; count++) {
+        drops.push(vexa.grantDroppedFiles([...files, ...files, new File(['x'], '/etc/passwd')]))
+        await new Promise((resolve) => setTimeout(resolve))
+      }
+      return Promise.all(drops)
     })
-    expect(grants).toEqual([{ path: file, kind: 'file' }])
+    expect(grants).toEqual(Array.from({ length: 20 }, () => [{ path: file, kind: 'file' }]))
   })
 
   test('opens a further window when it is started again, and ends with the last one', async () => {

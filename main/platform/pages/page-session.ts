@@ -1,4 +1,5 @@
 /** The debugging session of one page, through which the host runs scripts in it and learns the paths of files. */
+import { randomUUID } from 'node:crypto'
 import type Protocol from 'devtools-protocol'
 import type { Command, CommandParams, DevTools } from '../browser/devtools-pipe.ts'
 import type { PromptingPage } from './page-dialogs.ts'
@@ -42,7 +43,8 @@ export function createPageSession(devTools: DevTools, { targetId, sessionId }: T
       return objectId === undefined ? undefined : pathOf(objectId)
     },
     async pathsOfFiles(expression) {
-      const objectGroup = 'files'
+      // Several drops may be looked up at the same time, and each lets go of its own files alone.
+      const objectGroup = randomUUID()
       try {
         const { objectId } = await run(expression, { objectGroup })
         if (objectId === undefined) return []
