@@ -6,7 +6,6 @@ import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { buildDicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
 import { parseHeaderOfBytes } from '../../workers/header-parse/parse-file.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
-import { mergeInstance } from '../headers/merge-instance.ts'
 import type { ScanFeed } from '../scan/scan-feed.ts'
 import { createDiscFocus } from './disc-focus.ts'
 
@@ -85,7 +84,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       focus.countStray(group)
       const parsed = bytes && parseHeaderOfBytes(file, bytes).instance
       if (parsed) {
-        feed.put(mergeInstance(feed.get(file), parsed))
+        feed.putHeader(parsed)
         group.rows = undefined
       }
       // A file that a scratched disc refused at first may still be read later.

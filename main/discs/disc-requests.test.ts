@@ -176,6 +176,18 @@ test('a disc in the place of another one gives its own images, though their file
   expect(Buffer.from(await read)).toEqual(makeDicom({ PatientName: 'Second' }))
 })
 
+test.each(['dicom:scanCdMount', 'dicom:scanFolder'])('nothing of a disc that is put in while %s reads another one joins the list', async (channel) => {
+  await writeListedDisc()
+  let open = () => {}
+  gate = new Promise<void>((resolve) => (open = resolve))
+  await grantPath(disc())
+  await ask(channel, disc())
+  await writeFiles(disc(), { DICOMDIR: makeDicomdir([{ path: 'A/1' }]), 'A/1': makeDicom({ SeriesNumber: 7, PatientName: 'Second' }), 'C/1': makeDicom({ SeriesNumber: 8, PatientName: 'Second' }) })
+  open()
+  await vi.waitFor(() => expect(partials.at(-1)).toMatchObject({ phase: 'complete', dicomFiles: 9 }), 20_000)
+  expect(partials.flatMap(({ instances }) => instances).filter(({ patientName }) => patientName === 'Second')).toEqual([])
+})
+
 test('a file that cannot be read is counted as such, and nothing waits for it', async () => {
   await writeListedDisc()
   let open = () => {}

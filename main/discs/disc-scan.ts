@@ -9,7 +9,6 @@ import { logDisc } from '../files/disc-log.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
 import type { FolderListings } from '../files/walk-files.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
-import { mergeInstance } from '../headers/merge-instance.ts'
 import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
 import { openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
@@ -86,6 +85,7 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
  */
 async function readOthers(listed: number, disc: OpenDisc, fill: DiscFill, feed: ScanFeed, options: ScanOptions): Promise<void> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
+  if (!(await feed.isSameDisc())) return
   const known = { count: listed, has: (file: string) => feed.get(file) !== undefined }
   try {
     await readFiles(await listDisc(disc, { maxFiles, known }, feed.omissions, signal), disc, fill, feed, signal)
@@ -144,7 +144,7 @@ async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFil
     const { instance, refusal } = await readHeaderFromDrive(file)
     signal.throwIfAborted()
     const listed = feed.get(file)
-    if (instance) feed.put(mergeInstance(listed, instance))
+    if (instance) feed.putHeader(instance)
     else if (listed) feed.put({ ...listed, isDamaged: true })
     else {
       rejectedFiles++

@@ -5,7 +5,6 @@ import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { logDisc } from '../files/disc-log.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
-import { mergeInstance } from '../headers/merge-instance.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { prefetchImages } from './folder-prefetch.ts'
 import { keepIncompleteFiles } from './incomplete-files.ts'
@@ -61,7 +60,8 @@ async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, sig
   const batches = [...bySeries.values()].toSorted((a, b) => b.length - a.length)
   await readHeaders<InstanceRecord>(batches, signal, (record, { instance }) => {
     // A file whose header cannot be read stays listed as damaged, and the page that opens it says what is wrong.
-    feed.put(instance ? mergeInstance(record, instance) : { ...record, isDamaged: true })
+    if (instance) feed.putHeader(instance)
+    else feed.put({ ...record, isDamaged: true })
     if (instance) parsedFiles++
     feed.countFile()
     const { seriesInstanceUID: seriesUID = '' } = record
@@ -74,6 +74,7 @@ async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, sig
 
 async function readUnlisted(folder: string, limits: Parameters<typeof listFiles>[1], feed: ScanFeed, signal: AbortSignal): Promise<void> {
   const { omissions } = feed
+  if (!(await feed.isSameDisc())) return
   try {
     await readHeaders(listFiles([folder], limits, omissions), signal, ({ filePath }, { instance, refusal }) => {
       if (!instance) return omissions.refuse(filePath, refusal)

@@ -1,7 +1,9 @@
 /** Tells the page what a running scan finds: often enough to follow, but not for each file. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { isSameObject } from '#shared/images/listed-object.ts'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
 import type { ScanCounts, ScanPartial } from '#shared/studies/scan-records.ts'
+import { mergeInstance } from '../headers/merge-instance.ts'
 import { createFoundRecords } from './found-records.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'
@@ -11,6 +13,10 @@ export const FEED_INTERVAL_MS = 250
 export type ScanFeed = {
   /** Adds the record of a file. It replaces an earlier one of the same file. */
   put(record: InstanceRecord): void
+  /** Adds what the header of a file says, over what the DICOMDIR says of it. */
+  putHeader(header: InstanceRecord): void
+  /** False if another disc or stick is in the place of the one whose DICOMDIR was read. */
+  isSameDisc(): Promise<boolean>
   get(filePath: string): InstanceRecord | undefined
   records(): IterableIterator<InstanceRecord>
   /** Call once for each file that the scan has dealt with, whatever it holds. */
@@ -28,6 +34,7 @@ export function openScanFeed(
   { signal, onProgress, onPartial }: ScanOptions,
   announcedFiles?: number,
   omissions = createOmissionList(),
+  isSameDisc = async () => true,
 ): ScanFeed {
   const found = createFoundRecords()
   const unsent: InstanceRecord[] = []
@@ -38,6 +45,8 @@ export function openScanFeed(
   let isDelta = false
   let lastSent = -Infinity
   let timer: NodeJS.Timeout | undefined
+  /** Headers that contradict the DICOMDIR. */
+  const doubtful = new Set<Promise<void>>()
 
   const counts = () => ({ folderPath, totalFiles, ...found.counts() })
 
@@ -79,19 +88,32 @@ export function openScanFeed(
     timer = setTimeout(send)
   }
 
+  const put = (record: InstanceRecord) => {
+    const hadImages = found.counts().displayableFiles > 0
+    found.put(record)
+    unsent.push(record)
+    // The user waits for the first image, so it is not kept back.
+    if (!hadImages && found.counts().displayableFiles > 0) sendNow()
+    else sendSoon()
+  }
+
   return {
     counts,
     omissions,
     records: found.all,
     get: found.get,
-    put(record) {
-      const hadImages = found.counts().displayableFiles > 0
-      found.put(record)
-      unsent.push(record)
-      // The user waits for the first image, so it is not kept back.
-      if (!hadImages && found.counts().displayableFiles > 0) sendNow()
-      else sendSoon()
+    put,
+    putHeader(header) {
+      const listed = found.get(header.filePath)
+      if (!listed || isSameObject(listed, header)) return put(mergeInstance(listed, header))
+      // Either the DICOMDIR is wrong, or the user has changed the disc while it was read.
+      const decided = isSameDisc().then((isSame) => {
+        if (isSame) put(header)
+        doubtful.delete(decided)
+      })
+      doubtful.add(decided)
     },
+    isSameDisc,
     countFile() {
       totalFiles++
       sendSoon()
@@ -103,6 +125,7 @@ export function openScanFeed(
       sendSoon()
     },
     async flush(phase) {
+      await Promise.all(doubtful)
       clearTimeout(timer)
       timer = undefined
       for (;;) {

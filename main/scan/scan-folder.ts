@@ -6,7 +6,7 @@ import { untilAborted } from '#shared/until-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import type { FolderListings } from '../files/walk-files.ts'
-import { readDicomdir } from '../headers/dicomdir.ts'
+import { readDicomdir, watchDicomdir } from '../headers/dicomdir.ts'
 import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
@@ -71,6 +71,7 @@ export async function listDicomdir(
   const { maxFiles = MAX_SCAN_FILES } = options
   const dicomdir = await findDicomdir(path.resolve(folder), listings)
   if (!dicomdir) return undefined
+  const isSameDisc = await watchDicomdir(dicomdir)
   const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: [] }))
   if (named.length === 0) {
     reportMainIssue('dicomdir_read_failed')
@@ -78,7 +79,7 @@ export async function listDicomdir(
   }
   const records = named.slice(0, maxFiles)
   const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
-  const feed = openScanFeed(folder, options, records.length)
+  const feed = openScanFeed(folder, options, records.length, undefined, isSameDisc)
   if (named.length > maxFiles) {
     warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
     feed.omissions.stopAt(maxFiles)
