@@ -255,12 +255,12 @@ it('counts in pixels until the user says how long one line is', async () => {
   await page.getByRole('button', { name: 'Calibrate…' }).click()
   await draw('length', [10, 20], [50, 20])
   const trueLength = page.getByRole('textbox', { name: 'Real length (mm)' })
-  for (const refused of ['', '1,00,5', '-3']) {
+  for (const refused of ['', '1.000,5', '-3']) {
     await trueLength.fill(refused)
     await page.keyboard.press('Enter')
     await page.getByRole('alert').waitFor()
   }
-  await trueLength.fill('12,5')
+  await trueLength.fill('12,500')
   await page.keyboard.press('Enter')
   await expect.poll(lines).toEqual([expect.stringMatching(/^6\.2\d mm †$/)])
   await page.getByRole('button', { name: 'Reset calibration' }).click()

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { Button, Dialog, formatNumber, parseNumber } from '../../ui/index.ts'
+import { Button, Dialog, formatNumber } from '../../ui/index.ts'
 import styles from './calibration.module.css'
 import { calibrations, cancelCalibration, finishCalibration } from './calibrations.ts'
 
@@ -19,8 +19,9 @@ function TrueLengthDialog({ length }: { readonly length: number }) {
   const errorId = useId()
 
   const submit = () => {
-    const mm = parseNumber(text) ?? 0
-    if (mm > 0) finishCalibration(mm)
+    // A comma stands before the decimals in any language: a length of "12,500" is never twelve metres.
+    const mm = Number(text.replace(',', '.'))
+    if (mm > 0 && mm < Infinity) finishCalibration(mm)
     else setIsRefused(true)
   }
   return (
