@@ -104,6 +104,11 @@ export function stackView(viewportId: string): StackView | undefined {
   return viewport && viewOf(viewport)
 }
 
+/** The viewport that `present` is changing. The toolkit tells of a change before the call returns. */
+let presented: ToolkitViewport | undefined
+
+export const isPresenting = (viewportId: string): boolean => presented?.id === viewportId
+
 const CAMERA = ['rotation', 'mirrored', 'zoom', 'centre'] as const satisfies readonly (keyof Framing)[]
 
 function viewOf(viewport: ToolkitViewport): StackView {
@@ -154,6 +159,7 @@ function viewOf(viewport: ToolkitViewport): StackView {
     },
     present(changes) {
       const { range, inverted } = changes
+      presented = viewport
       if (range) {
         viewport.setProperties({ voiRange: { ...range } })
         // The toolkit ignores a range that is already on screen, and would go on with another range for each image.
@@ -165,6 +171,7 @@ function viewOf(viewport: ToolkitViewport): StackView {
         // The toolkit tells nobody about an inversion, so whoever follows the window is told here.
         triggerEvent(viewport.element, Enums.Events.VOI_MODIFIED, { viewportId: viewport.id, range: view.range() })
       }
+      presented = undefined
       if (CAMERA.some((name) => name in changes)) frame(viewport, { ...framingOf(viewport), ...changes })
       viewport.render()
     },

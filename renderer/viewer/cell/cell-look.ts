@@ -20,6 +20,8 @@ export type CellLook = {
   noteImage(imageId: ImageId): void
   /** Settles once the image on screen has its final window. Another image may have to be read for that. */
   settled(): Promise<void>
+  /** Call when the window has changed and neither the user nor the program has asked for it. That is counted for MR images. */
+  noteDrift(range: VoiRange): void
   /** Call when window, zoom or orientation have changed. */
   noteChange(): void
   /**
@@ -118,6 +120,10 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const isWanted = () => windowsOf(shown()).spokesman === spokesman
       await read(frame, isWanted)
       if (isWanted()) updateWindow(shown())
+    },
+    noteDrift(range) {
+      const imageId = stackView(viewportId)?.imageId()
+      if (imageId && isMr(imageId) && !sameRange(range, state.getState().presentation?.range)) reportUsage({ type: 'featureUsed', feature: 'mr_window_drift' })
     },
     noteChange() {
       const view = cellView(viewportId)

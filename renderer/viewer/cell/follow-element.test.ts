@@ -1,11 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { createStore } from 'zustand/vanilla'
+import type { followViewport } from '../../imaging/index.ts'
 import { followElement } from './follow-element.ts'
 
 const nothing = vi.hoisted(() => () => () => {})
+type Listener = Parameters<typeof followViewport>[2]
+const followed = vi.hoisted(() => ({ viewport: undefined as Listener | undefined }))
 
 vi.mock('../../imaging/index.ts', () => ({
-  followLoadFailures: nothing, followRecovery: nothing, followViewport: nothing, dropHalfDrawn: () => {}, stackView: () => ({}),
+  followLoadFailures: nothing, followRecovery: nothing, followViewport: (_element: unknown, _id: string, listener: Listener) => ((followed.viewport = listener), () => {}), dropHalfDrawn: () => {}, stackView: () => ({}),
 }))
 vi.mock('../../tools/index.ts', () => ({ putDrawingsIntoPictures: nothing, setViewportKind: () => {} }))
 vi.mock('./follow-size.ts', () => ({ followSize: nothing }))
@@ -20,4 +23,22 @@ it.each([true, false])('comes back where a clip was when its cell went, and else
   expect(noteMoved).not.toHaveBeenCalled()
   end()
   expect(noteMoved).toHaveBeenCalledTimes(playing ? 1 : 0)
+})
+
+it.each([
+  ['scroll', false, 1],
+  ['scroll', true, 0],
+  ['windowLevel', false, 0],
+])('with the tool %s, a window that the program has asked for: %s, is counted as drift %d times', (tool, isPresented, times) => {
+  const noteDrift = vi.fn()
+  const state = createStore(() => ({}))
+  const cell = {
+    grid: state, listed: state, reformat: { state, isUnfinished: () => true }, saved: { follow: nothing }, cine: { state: createStore(() => ({ playing: false })) }, isReady: () => true,
+    loader: {}, look: { noteDrift, noteChange: () => {} }, tools: { activeTool: createStore(() => tool) },
+  }
+  followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  followed.viewport!.onWindow({ lower: 0, upper: 1 }, isPresented)
+  expect(noteDrift).toHaveBeenCalledTimes(times)
+  vi.unstubAllGlobals()
 })

@@ -1,5 +1,5 @@
 import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
-import { calibrations, putDrawingsIntoPictures, setViewportKind } from '../../tools/index.ts'
+import { calibrations, putDrawingsIntoPictures, setViewportKind, type ToolId } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
@@ -10,8 +10,12 @@ import type { Live } from '../state/live.ts'
 import type { CellLook } from './cell-look.ts'
 import type { CellReformat } from './cell-reformat.ts'
 import type { CellSaved } from './cell-saved.ts'
+import type { CellTools } from './cell-tools.ts'
 import { followSize } from './follow-size.ts'
 import type { ImageNotes } from './image-notes.ts'
+
+/** While one of these is chosen, the user changes the window. */
+const WINDOW_TOOLS: ReadonlySet<ToolId> = new Set(['windowLevel', 'windowLevelRegion'])
 
 type MountedCell = {
   readonly slot: number
@@ -20,6 +24,7 @@ type MountedCell = {
   readonly grid: Live<Grid>
   readonly loader: SeriesLoader
   readonly look: CellLook
+  readonly tools: Pick<CellTools, 'activeTool'>
   readonly reformat: CellReformat
   readonly cine: Cine
   readonly notes: ImageNotes
@@ -32,7 +37,7 @@ type MountedCell = {
 
 /** Makes a cell react to its viewport, its series and the window while it is on screen. Answers the function that ends it. */
 export function followElement(element: HTMLDivElement, cell: MountedCell): () => void {
-  const { slot, viewportId, grid, loader, look, reformat, cine, notes, saved, isReady } = cell
+  const { slot, viewportId, grid, loader, look, tools, reformat, cine, notes, saved, isReady } = cell
   // The toolkit reports several changes of the camera for each image.
   const viewChange = latestPerFrame<void>(() => {
     if (!isReady() || reformat.isUnfinished()) return
@@ -55,8 +60,9 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
         else cell.noteUserMoved()
       },
       onRebuiltSlice: () => !reformat.isUnfinished() && notes.rebuiltSlice(),
-      onWindow(range) {
+      onWindow(range, isPresented) {
         if (!isReady()) return
+        if (!isPresented && !WINDOW_TOOLS.has(tools.activeTool.getState())) look.noteDrift(range)
         if (!reformat.isUnfinished()) notes.window(range)
         viewChange.request()
       },
