@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { DevTools } from './devtools-pipe.ts'
-import { testSetting } from './test-setting.ts'
+import { testSetting, testsWithFewProcesses } from './test-setting.ts'
 
 const DRAWN_BY_PROCESSOR = /swiftshader|llvmpipe|microsoft basic render/i
 /** The answer takes work, which would delay the first images if it were asked for at once. */
@@ -25,8 +25,9 @@ export function graphicsFlags(profileFolder: string): string[] {
   flags.push('--disable-gpu-process-crash-limit')
   // The faster of the two software drivers is on the browser's blocklist. With a device, the list may hold a card that draws wrongly.
   if (noDevice) flags.push('--ignore-gpu-blocklist')
-  // Nobody sees the window of a test. To put its page together without the driver takes a fifth less of the processor.
-  if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl', '--disable-gpu-compositing')
+  if (noDevice && testSetting() === 'headless') flags.push('--use-angle=gl-egl')
+  // To put the page together without the driver takes a fifth less of the processor, but the images come later.
+  if (noDevice && testsWithFewProcesses()) flags.push('--disable-gpu-compositing')
   return flags
 }
 

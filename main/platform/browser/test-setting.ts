@@ -14,6 +14,6 @@ export const testScreen = (): string => process.env.ORVELLE_TEST_SCREEN ?? '1600
 
 /**
  * Tests start the program more than a hundred times, and a quarter of that work is for processes that a browser starts in advance
- * or keeps apart for safety.
+ * or keeps apart for safety. Measurements do without this setting, so that they find what users get.
  */
 export const testsWithFewProcesses = (): boolean => testSetting() !== undefined && process.env.ORVELLE_TEST_FEW_PROCESSES === '1'
