@@ -1,7 +1,8 @@
 /** Writes the reads of an open disc into the log: each one, the slow ones again, and sums. */
 import { logDisc, uidSuffix, type ReadSource } from '../files/disc-log.ts'
 
-const SLOW_MS = 200
+/** A read that takes this long is a slow one. */
+export const SLOW_MS = 200
 const MISSES_PER_SUMMARY = 10
 const FILES_PER_BATCH = 32
 

@@ -33,10 +33,14 @@ export function scanDisc(disc: OpenDisc, options: ScanOptions): Promise<ScanResu
   return untilAborted(options.signal, scan())
 }
 
-/** Tells the page at intervals how much of each series has been read, until the work has ended. */
-async function reportFill(disc: OpenDisc, fill: DiscFill, { signal, onPrefetch }: ScanOptions, work: () => Promise<void>): Promise<void> {
+/** Tells the page at intervals how much of each series has been read, and if the disc is slow, until the work has ended. */
+async function reportFill(disc: OpenDisc, fill: DiscFill, feed: ScanFeed, { signal, onPrefetch }: ScanOptions, work: () => Promise<void>): Promise<void> {
   disc.beginFill(fill)
-  const sendRows = () => void (signal.aborted || onPrefetch?.(fill.rows()))
+  const sendRows = () => {
+    if (signal.aborted) return
+    onPrefetch?.(fill.rows())
+    if (disc.isSlow) feed.noteSlow()
+  }
   const timer = setInterval(sendRows, ROWS_INTERVAL_MS)
   try {
     await work()
@@ -62,7 +66,7 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
   const documents = records.filter((record) => !images.has(record)).map(({ filePath }) => filePath)
   logDisc('ingest start', { files: images.size, folder: disc.mountPath, epoch: ++fillsBegun })
   try {
-    await reportFill(disc, fill, options, async () => {
+    await reportFill(disc, fill, feed, options, async () => {
       await readAll(disc, fill, signal)
       // Little is left to read, so another window may open a disc now.
       disc.isBusy = false
@@ -120,7 +124,7 @@ async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: Fold
   const feed = openScanFeed(disc.mountPath, options, files.length, omissions)
   const fill = createDiscFill(feed)
   let rejectedFiles = 0
-  await reportFill(disc, fill, options, async () => {
+  await reportFill(disc, fill, feed, options, async () => {
     rejectedFiles = await readFiles(files, disc, fill, feed, options.signal)
     await feed.flush('complete')
   })

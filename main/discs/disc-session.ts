@@ -8,6 +8,7 @@ import { createDiscCopies, discCopiesSettled } from './disc-copies.ts'
 import { readFromDrive } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
 import { createReadLog } from './disc-read-log.ts'
+import { createDiscSpeed } from './disc-speed.ts'
 import { createDiscReader } from './disc-reader.ts'
 
 export type OpenDisc = {
@@ -26,6 +27,7 @@ export type OpenDisc = {
   noteHeld(file: string, size: number): void
   /** How often a page had to wait for the disc. */
   readonly pageReads: number
+  readonly isSlow: boolean
   close(): Promise<void>
 }
 
@@ -52,6 +54,7 @@ export function openDisc(mountPath: string): OpenDisc {
   let lastAsked: string | undefined
   let pageReads = 0
   const logRead = createReadLog()
+  const speed = createDiscSpeed()
 
   async function readFromDisc(file: string): Promise<Uint8Array> {
     const isCurrent = currentReadGuard()
@@ -61,9 +64,11 @@ export function openDisc(mountPath: string): OpenDisc {
       throw error
     })
     if (!isCurrent()) throw new Error(OPTICAL_READ_ABORTED)
+    const ms = performance.now() - started
+    speed.note(ms)
     cacheFileBytes(file, bytes)
     void copies.keep(file, bytes)
-    logRead({ src: 'cd', ms: performance.now() - started, bytes: bytes.length, file, series: fill?.seriesOf(file) })
+    logRead({ src: 'cd', ms, bytes: bytes.length, file, series: fill?.seriesOf(file) })
     fill?.noteRead(file, bytes)
     return bytes
   }
@@ -99,6 +104,9 @@ export function openDisc(mountPath: string): OpenDisc {
     noteHeld: (file, bytes) => logRead({ src: 'ram', ms: 0, bytes, file, series: fill?.seriesOf(file) }),
     get pageReads() {
       return pageReads
+    },
+    get isSlow() {
+      return speed.isSlow()
     },
     close() {
       disc.isBusy = false

@@ -23,6 +23,8 @@ export type ScanFeed = {
   countFile(): void
   /** Call when all headers of a series that the DICOMDIR lists have been read. `total` counts these series. */
   countSeries(seriesUID: string, total: number): void
+  /** Tells the page, once, that the disc is slow to read. */
+  noteSlow(): void
   /** Sends all that is still unsent; the last partial bears the phase. */
   flush(phase: ScanPartial['phase']): Promise<void>
   counts(): ScanCounts
@@ -43,6 +45,7 @@ export function openScanFeed(
   let seriesEnrichedTotal: number | undefined
   let totalFiles = 0
   let isDelta = false
+  let isSlow = false
   let lastSent = -Infinity
   let timer: NodeJS.Timeout | undefined
   /** Headers that contradict the DICOMDIR. */
@@ -65,7 +68,7 @@ export function openScanFeed(
   }
 
   const sendProgress = () => {
-    onProgress?.({ filesProcessed: totalFiles, dicomFilesFound: found.counts().dicomFiles, ...expected() })
+    onProgress?.({ filesProcessed: totalFiles, dicomFilesFound: found.counts().dicomFiles, ...expected(), ...(isSlow && { slowOpenHint: true }) })
   }
 
   const send = () => {
@@ -123,6 +126,11 @@ export function openScanFeed(
       seriesEnrichedCount++
       seriesEnrichedTotal = total
       sendSoon()
+    },
+    noteSlow() {
+      if (isSlow) return
+      isSlow = true
+      sendProgress()
     },
     async flush(phase) {
       await Promise.all(doubtful)

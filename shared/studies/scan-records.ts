@@ -5,6 +5,8 @@ export type ScanProgress = {
   readonly dicomFilesFound: number
   /** How many files the scan will process. It is left out as long as the scan cannot tell. */
   readonly totalFilesExpected?: number
+  /** Set if the disc is slow to read. This then holds for the rest of the scan, also where later records do not say so. */
+  readonly slowOpenHint?: boolean
 }
 
 export type ScanCounts = {

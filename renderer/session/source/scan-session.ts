@@ -114,7 +114,9 @@ function takePartial(partial: ScanPartial): void {
 }
 
 function takeProgress(scanProgress: ScanProgress): void {
-  if (following.isHeard && isBusy(scanSession.getState())) scanSession.setState({ scanProgress })
+  const state = scanSession.getState()
+  const wasSlow = state.scanProgress?.slowOpenHint
+  if (following.isHeard && isBusy(state)) scanSession.setState({ scanProgress: { ...scanProgress, ...(wasSlow && { slowOpenHint: true }) } })
 }
 
 /** Counts the records that have arrived, for a scan that ends early. The host's own counts are ahead of them. */

@@ -107,6 +107,7 @@ export function afterPartial(state: ScanSessionState, partial: ScanPartial, inde
       filesProcessed: totalFiles,
       dicomFilesFound: dicomFiles,
       ...(expected === undefined ? {} : { totalFilesExpected: expected }),
+      ...(scanProgress?.slowOpenHint && { slowOpenHint: true }),
     },
     seriesEnrichProgress: total > 0 ? { count: partial.seriesEnrichedCount ?? 0, total } : next.seriesEnrichProgress,
     enrichedSeriesUIDs: enriched.length > 0 ? new Set([...next.enrichedSeriesUIDs, ...enriched]) : next.enrichedSeriesUIDs,

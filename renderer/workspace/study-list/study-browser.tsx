@@ -50,13 +50,17 @@ function NoStudies() {
   return <p className={styles.empty}>{texts[scanStatus]}</p>
 }
 
-/** Adds to the progress bar how many series are ready, and why a disc takes its time. */
+/** Adds to the progress bar how many series are ready, and why a slow disc takes its time. */
 function ReadingNote() {
   const { t } = useTranslation()
   const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
-  const isReadingDisc = useScanSession((session) => session.scanSource === 'cd' && isBusy(session))
-  if (!series && !isReadingDisc) return null
-  return <p className={styles.note}>{series ? t('studyBrowser.seriesEnrichProgress', series) : t('scanProgress.cdSlowHint')}</p>
+  const isSlow = useScanSession(({ scanProgress }) => scanProgress?.slowOpenHint)
+  return (
+    <>
+      {series && <p className={styles.note}>{t('studyBrowser.seriesEnrichProgress', series)}</p>}
+      {isSlow && <p className={styles.note}>{t('scanProgress.cdSlowHint')}</p>}
+    </>
+  )
 }
 
 /** Warns that the list is incomplete. After the user has cancelled a scan, one would take it for everything there is. */
