@@ -3,7 +3,7 @@ export const featureRating = {
     '3d': 'How was the 3D volume view?',
     volume_measure: 'How was the volume measurement?',
   },
-  subtitle: 'Your feedback matters a lot to us; we are improving the program together with you.',
+  subtitle: 'Your feedback matters a lot to us; we are improving 3D together with you.',
   button: {
     '3d': 'Tell us what you think of the 3D volume — it matters a lot to us',
     volume_measure: 'Tell us what you think of volume measurement — it matters a lot to us',

@@ -5,7 +5,7 @@ export const hints = {
   windowLevelRegion: 'L-drag: rectangle sets window from that region{{scroll}}',
   probe: 'L-click: read the value at a point{{scroll}}',
   bidirectional: 'L-drag: long axis; short axis is added (mm){{scroll}}',
-  pan: 'L-drag: Pan{{scroll}}',
+  pan: 'M-drag: Pan{{scroll}}',
   zoom: 'R-drag: Zoom{{scroll}}',
   magnify: 'L-click + drag: magnifying glass · release to close{{scroll}}',
   length: 'L-drag: two points for length (mm){{scroll}}',

@@ -17,7 +17,7 @@ export const layout = {
   linkedScrollParallelOnlyTitle: 'Linked scroll requires at least two same-orientation series (e.g. two axial stacks) in the same Frame of Reference',
   linkedScrollAlignUnavailable: 'Linked scroll: anatomical sync unavailable (different Frame of Reference or missing position data). Using slice index sync instead — panels may not align until you reach a matching level.',
   referenceLinesLabel: 'Reference lines',
-  referenceLinesOnTitle: 'Reference lines on — yellow lines on inactive panes; only the active pane scrolls',
+  referenceLinesOnTitle: 'Reference lines on — yellow crosshair on inactive panes; only the active pane scrolls',
   referenceLinesOffTitle: 'Reference lines off',
   referenceLinesBesideCursorTitle: 'Reference lines and the 3D cursor cannot be on together. Turn the 3D cursor off first.',
   referenceLinesUnavailableTitle: 'Reference lines require at least two different slice orientations in the same Frame of Reference',

@@ -7,7 +7,7 @@ export const multiViewportTips = {
     eligibility: 'Needs parallel (same-orientation) series.',
   },
   referenceLines: {
-    what: 'Draws yellow lines on inactive panes showing where the active slice cuts through.',
+    what: 'Draws a yellow crosshair on inactive panes showing where the active slice cuts through.',
     when: 'Use to orient yourself across planes while only the active pane scrolls.',
     eligibility: 'Needs series in the same frame of reference (e.g. axial + coronal).',
   },
@@ -16,7 +16,7 @@ export const multiViewportTips = {
     when: 'Use to pinpoint the same anatomy across orthogonal planes.',
     eligibility: 'Needs series in the same frame of reference (e.g. axial + coronal).',
   },
-  notes: 'Turning on the 3D cursor also turns on linked scroll. Reference lines and the 3D cursor cannot be on together. Linked scroll rests while the reference lines are on.',
+  notes: 'Turning on the 3D cursor also turns on linked scroll. Reference lines and the 3D cursor cannot be on together.',
   doNotShowAgain: 'Do not show again',
   ok: 'OK',
 } as const

@@ -3,7 +3,7 @@ export const featureRating = {
     '3d': '3B hacim görünümü nasıldı?',
     volume_measure: 'Hacim ölçümü nasıldı?',
   },
-  subtitle: "Görüşünüz bizim için çok değerli; programı sizinle birlikte geliştiriyoruz.",
+  subtitle: "Görüşünüz bizim için çok değerli; 3B'yi sizinle birlikte geliştiriyoruz.",
   button: {
     '3d': '3B hacim hakkında ne düşündüğünüzü yazın — bizim için çok değerli',
     volume_measure: 'Hacim ölçümü hakkında ne düşündüğünüzü yazın — bizim için çok değerli',

@@ -5,7 +5,7 @@ export const hints = {
   windowLevelRegion: 'Sol tuşla sürükle: pencere, çizilen dikdörtgene göre ayarlanır{{scroll}}',
   probe: 'Sol tık: noktadaki değeri oku{{scroll}}',
   bidirectional: 'Sol tuşla sürükle: uzun eksen; kısa eksen eklenir (mm){{scroll}}',
-  pan: 'Sol tuşla sürükle: taşı{{scroll}}',
+  pan: 'Orta tuşla sürükle: taşı{{scroll}}',
   zoom: 'Sağ tuşla sürükle: yakınlaştır{{scroll}}',
   magnify: 'Sol tuşa basıp sürükle: büyüteç · bırakınca kapanır{{scroll}}',
   length: 'Sol tuşla sürükle: uzunluk için iki nokta (mm){{scroll}}',

@@ -17,7 +17,7 @@ export const layout = {
   linkedScrollParallelOnlyTitle: 'Bağlı kaydırma için aynı referans çerçevesinde ve aynı yönelimde en az iki seri gerekir (ör. iki aksiyel seri)',
   linkedScrollAlignUnavailable: 'Bağlı kaydırma: anatomik eşleme yapılamıyor (referans çerçevesi farklı veya konum bilgisi eksik). Bunun yerine kesit sırası eşleniyor — aynı seviyeye gelene kadar görüntüler örtüşmeyebilir.',
   referenceLinesLabel: 'Referans çizgileri',
-  referenceLinesOnTitle: 'Referans çizgileri açık — diğer hücrelerde sarı çizgiler görünür; yalnızca seçili hücre kayar',
+  referenceLinesOnTitle: 'Referans çizgileri açık — diğer hücrelerde sarı artı imleci görünür; yalnızca seçili hücre kayar',
   referenceLinesOffTitle: 'Referans çizgileri kapalı',
   referenceLinesBesideCursorTitle: 'Referans çizgileri ile 3B imleç aynı anda açık olamaz. Önce 3B imleci kapatın.',
   referenceLinesUnavailableTitle: 'Referans çizgileri için aynı referans çerçevesinde en az iki farklı kesit yönelimi gerekir',

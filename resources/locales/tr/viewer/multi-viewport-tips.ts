@@ -7,7 +7,7 @@ export const multiViewportTips = {
     eligibility: 'Paralel (aynı yönelimli) seriler gerekir.',
   },
   referenceLines: {
-    what: 'Seçili kesitin nereden geçtiğini diğer hücrelerde sarı çizgilerle gösterir.',
+    what: 'Seçili kesitin nereden geçtiğini diğer hücrelerde sarı bir artı imleciyle gösterir.',
     when: 'Yalnızca seçili hücre kayarken düzlemler arasında yön bulmak için kullanın.',
     eligibility: 'Aynı referans çerçevesinde seriler gerekir (ör. aksiyel + koronal).',
   },
@@ -16,7 +16,7 @@ export const multiViewportTips = {
     when: 'Aynı anatomik noktayı birbirine dik düzlemlerde bulmak için kullanın.',
     eligibility: 'Aynı referans çerçevesinde seriler gerekir (ör. aksiyel + koronal).',
   },
-  notes: '3B imleç açılınca bağlı kaydırma da açılır. Referans çizgileri ile 3B imleç aynı anda açık olamaz. Referans çizgileri açıkken bağlı kaydırma durur.',
+  notes: '3B imleç açılınca bağlı kaydırma da açılır. Referans çizgileri ile 3B imleç aynı anda açık olamaz.',
   doNotShowAgain: 'Bir daha gösterme',
   ok: 'Tamam',
 } as const
