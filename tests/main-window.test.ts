@@ -64,11 +64,15 @@ beforeEach(async () => {
   }
 })
 
-it('puts the next series beside the one on screen, each once', async () => {
+it('puts the next series beside the one on screen, each once, and tells scripts what the cells hold', async () => {
   const [first] = await shown()
+  await page.evaluate(() => localStorage.setItem('orvelle.e2eDiagnostics', '1'))
   await layout('Four-up grid').click()
   const others = Object.keys(SLICES).filter((name) => name !== first)
   await shows([first, ...others.slice(0, 3)])
+  const held = () => page.evaluate(() => (globalThis as { __orvelleReadStackDiag?: () => { imageIds: number }[] }).__orvelleReadStackDiag!().map(({ imageIds }) => imageIds))
+  await expect.poll(held).toEqual(others.slice(0, 3).map((name) => SLICES[name as keyof typeof SLICES]))
+  await page.evaluate(() => localStorage.removeItem('orvelle.e2eDiagnostics'))
 })
 
 it('puts a chosen series into the active cell and a dragged one where it is dropped', async () => {

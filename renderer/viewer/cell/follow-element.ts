@@ -3,6 +3,7 @@ import { calibrations, putDrawingsIntoPictures, setViewportKind, type ToolId } f
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
+import type { LiveImage } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid-layout.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
 import { overlayPreferences } from '../state/overlay-preferences.ts'
@@ -13,6 +14,7 @@ import type { CellSaved } from './cell-saved.ts'
 import type { CellTools } from './cell-tools.ts'
 import { followSize } from './follow-size.ts'
 import type { ImageNotes } from './image-notes.ts'
+import { offerReading } from './stack-diagnostics.ts'
 
 /** While one of these is chosen, the user changes the window. */
 const WINDOW_TOOLS: ReadonlySet<ToolId> = new Set(['windowLevel', 'windowLevelRegion'])
@@ -22,6 +24,7 @@ type MountedCell = {
   readonly viewportId: string
   readonly listed: Live<unknown>
   readonly grid: Live<Grid>
+  readonly image: Live<LiveImage>
   readonly loader: SeriesLoader
   readonly look: CellLook
   readonly tools: Pick<CellTools, 'activeTool'>
@@ -84,6 +87,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
       if (before.activeSlot === slot && now.activeSlot !== slot) dropHalfDrawn(viewportId)
     }),
     putDrawingsIntoPictures(viewportId),
+    offerReading(element, cell),
     viewChange.cancel,
     () => grid.getState().activeSlot === slot && dropHalfDrawn(viewportId),
   ])
