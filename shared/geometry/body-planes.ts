@@ -1,7 +1,7 @@
 /** The planes in which doctors view a body, and which side of the patient lies at which edge of a view. */
-import { dot, scaled, type Vector3 } from './vectors.ts'
+import { dot, minus, scaled, type Vector3 } from './vectors.ts'
 import { centredIn, fittingHeight, looksAlike, movedTo, rightOf, type ViewCamera } from './view-camera.ts'
-import type { VolumeGrid } from './volume-grid.ts'
+import { middleOf, reachOf, type VolumeGrid } from './volume-grid.ts'
 
 type BodyPlane = 'axial' | 'sagittal' | 'coronal'
 
@@ -45,9 +45,30 @@ export function planeOfSlices({ direction }: VolumeGrid): BodyPlane {
   return (Object.keys(STANDARD) as BodyPlane[]).toSorted((a, b) => across(b) - across(a))[0]!
 }
 
-/** Adapts a camera to a view that has changed its shape, so that what filled the view still does. */
-export function resizedCamera(grid: VolumeGrid, camera: ViewCamera, before: Aspect, after: Aspect): ViewCamera {
-  return { ...camera, height: (camera.height * fittingHeight(grid, camera, after)) / fittingHeight(grid, camera, before) }
+type Look = { readonly camera: ViewCamera; readonly aspect: Aspect }
+
+/** A camera in a view of a certain shape. `chosen` is how the user last zoomed, moved or turned it, perhaps in another shape. */
+export type ShapedView = Look & { readonly chosen?: Look }
+
+/** The height of a view of another shape in which all that was in sight still is. What filled the first view fills this one. */
+function heightIn(grid: VolumeGrid, { camera, aspect }: Look, after: Aspect): number {
+  const { up, centre, height } = camera
+  const right = rightOf(camera)
+  const zoomed = (height * fittingHeight(grid, camera, after)) / fittingHeight(grid, camera, aspect)
+  // The volume may lie beside the middle of the view, which stays where it is.
+  const seenAlong = (direction: Vector3, size: number) =>
+    Math.min(size, reachOf(grid, direction) + 2 * Math.abs(dot(minus(middleOf(grid), centre), direction)))
+  return Math.max(zoomed, seenAlong(up, height), seenAlong(right, height * aspect) / after)
+}
+
+/**
+ * Adapts a view to its new shape. It follows from what the user chose, and not from the shapes in between: so a view that
+ * gets its old shape back looks as before.
+ */
+export function reshapedView(grid: VolumeGrid, before: ShapedView, camera: ViewCamera, aspect: Aspect): ShapedView {
+  const isLeftAlone = looksAlike(movedTo(before.camera, camera.centre), camera)
+  const chosen = (isLeftAlone && before.chosen) || { camera, aspect: before.aspect }
+  return { camera: { ...camera, height: heightIn(grid, chosen, aspect) }, aspect, chosen }
 }
 
 /** The sine of 22.5 degrees. A direction that leans further than this towards a second axis is named after both. */

@@ -1,7 +1,7 @@
 /** Where the two reference views stand, and the crosshairs by which they move. */
 import type { Types } from '@cornerstonejs/core'
 import { createStore } from 'zustand/vanilla'
-import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { grownCamera, reshapedView, standardCamera, type ShapedView } from '#shared/geometry/body-planes.ts'
 import { crossingOfPlanes, movedTo, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume, type VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
@@ -23,8 +23,8 @@ let shown: ReferenceContent | undefined
 
 /** The cameras outlive the viewports: after the graphics were lost, new viewports are placed by them. */
 const cameras = new Map<DrawPlane, ViewCamera>()
-/** Width divided by height of each view at the time when its camera was last placed. */
-const aspects = new Map<DrawPlane, number>()
+/** Each view as it was when its camera was last adapted to its size. */
+const shaped = new Map<DrawPlane, ShapedView>()
 
 /** The point at which the crosshairs were last set. */
 let crossing: Vector3 = [0, 0, 0]
@@ -115,8 +115,9 @@ export function resetCurvedMprReferenceViewports(): void {
   const { volume: { grid }, elements } = shown
   for (const plane of DRAW_PLANES) {
     const aspect = aspectOf(elements[plane])
-    aspects.set(plane, aspect)
-    placeCamera(plane, standardCamera(plane, grid, aspect))
+    const camera = standardCamera(plane, grid, aspect)
+    shaped.set(plane, { camera, aspect })
+    placeCamera(plane, camera)
   }
   crossing = cameras.get('coronal')?.centre ?? crossing
 }
@@ -127,9 +128,9 @@ export function resizeReferenceViews(): void {
   const { volume: { grid }, elements } = shown
   referenceViewport('coronal')?.getRenderingEngine().resize(false, true)
   changeCameras((camera, plane) => {
-    const [before, after] = [aspects.get(plane) ?? 1, aspectOf(elements[plane])]
-    aspects.set(plane, after)
-    return resizedCamera(grid, camera, before, after)
+    const view = reshapedView(grid, shaped.get(plane)!, camera, aspectOf(elements[plane]))
+    shaped.set(plane, view)
+    return view.camera
   })
 }
 
@@ -148,7 +149,7 @@ export function beginCameras(content: ReferenceContent): void {
   const [before, now] = [lastGrid, content.volume.grid]
   lastGrid = now
   if (!before) return resetCurvedMprReferenceViewports()
-  changeCameras((camera, plane) => grownCamera(plane, before, now, aspects.get(plane)!, camera))
+  changeCameras((camera, plane) => grownCamera(plane, before, now, shaped.get(plane)!.aspect, camera))
   resizeReferenceViews()
 }
 

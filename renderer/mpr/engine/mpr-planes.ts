@@ -1,5 +1,5 @@
 /** The three planes of one volume, on the page's rendering engine. */
-import { grownCamera, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
+import { grownCamera, reshapedView, standardCamera, type ShapedView } from '#shared/geometry/body-planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { movedTo } from '#shared/geometry/view-camera.ts'
 import { pointOfPlace, voxelCentreNear } from '#shared/geometry/volume-grid.ts'
@@ -27,29 +27,30 @@ let shown: Shown | undefined
 
 export const shownVolume = (): SeriesVolume | undefined => shown?.volume
 
-/** Width divided by height of each view at the time when its camera was last placed. */
-const aspects = new Map<Plane, number>()
+/** Each view as it was when its camera was last adapted to its size. */
+const shaped = new Map<Plane, ShapedView>()
 
-export const aspectOfPlane = (plane: Plane): number => aspects.get(plane) ?? 1
+export const aspectOfPlane = (plane: Plane): number => shaped.get(plane)?.aspect ?? 1
 
 const forEachPlane = (work: (plane: Plane) => PlaneCamera) => Object.fromEntries(PLANES.map((plane) => [plane, work(plane)])) as PlaneCameras
 
 /** Adapts each camera to the size that its view has now. */
 function placeCameras({ cameras }: MprView, { volume: { grid }, elements }: Shown): void {
   setCameras(forEachPlane((plane) => {
-    const before = aspectOfPlane(plane)
-    const aspect = isSeen(elements[plane]) ? aspectOf(elements[plane]) : before
-    aspects.set(plane, aspect)
-    return resizedCamera(grid, cameras[plane], before, aspect)
+    const before = shaped.get(plane)!
+    const view = reshapedView(grid, before, cameras[plane], isSeen(elements[plane]) ? aspectOf(elements[plane]) : before.aspect)
+    shaped.set(plane, view)
+    return view.camera
   }))
 }
 
 function firstView({ seriesInstanceUID, volume: { grid }, range, start }: PlanesContent, elements: PlaneElements): MprView {
-  for (const plane of PLANES) aspects.set(plane, aspectOf(elements[plane]))
   const ownRange = range ?? planeViewport('axial')!.getProperties()!.voiRange!
   const crossing = start && voxelCentreNear(grid, pointOfPlace(grid, start))
   const cameras = forEachPlane((plane) => {
-    const camera = standardCamera(plane, grid, aspectOfPlane(plane))
+    const aspect = aspectOf(elements[plane])
+    const camera = standardCamera(plane, grid, aspect)
+    shaped.set(plane, { camera, aspect })
     return crossing ? movedTo(camera, crossing) : camera
   })
   return { seriesInstanceUID, grid, cameras, range: ownRange, ownRange }

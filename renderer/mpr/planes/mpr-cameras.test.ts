@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { grownCamera, patientSides, resizedCamera, standardCamera } from '#shared/geometry/body-planes.ts'
-import { movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { grownCamera, patientSides, reshapedView, standardCamera } from '#shared/geometry/body-planes.ts'
+import { movedTo, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './mpr-cameras.ts'
@@ -32,11 +32,25 @@ it('finds where the planes cross, however they were moved and turned', () => {
   expect(patientSides(turned.coronal)).toMatchObject({ left: 'RP', right: 'LA', top: 'S' })
 })
 
-it('shows the whole volume in a view of any shape, and keeps what filled one filling the next', () => {
-  expect(standardCamera('axial', grid, 1).height).toBe(100)
-  expect(standardCamera('axial', grid, 4).height).toBe(60)
-  const zoomed = { ...cameras.axial, height: 50 }
-  expect(resizedCamera(grid, zoomed, 1, 4).height).toBe(30)
+const { axial, coronal } = cameras
+const turnedCoronal = turnedAbout(coronal, coronal.centre, axial.normal, 0.5)
+
+it.each<[string, ViewCamera, before: number, after: number, height: number]>([
+  ['the whole volume', axial, 1, 4, 60],
+  ['a part of it, but for what a wider view adds', { ...axial, height: 50 }, 1, 4, 50],
+  ['a part of it that a narrower view would cut off', { ...axial, height: 50 }, 1, 0.5, 100],
+  ['a small picture of the volume', { ...axial, height: 200 }, 1, 4, 120],
+  ['a picture that was moved aside', { ...axial, centre: [49, 49.5, 16] }, 1, 4, 100],
+  // After the turn, the volume is 117 mm wide.
+  ['the head on a turned plane', { ...turnedCoronal, height: 40 }, 2.5, 4, 40],
+])('keeps in sight, when a view changes its shape: %s', (_, camera, before, after, height) => {
+  const changed = reshapedView(grid, { camera, aspect: before }, camera, after)
+  expect(changed.camera.height).toBeCloseTo(height)
+  // Meanwhile the user has only scrolled.
+  const scrolled = movedTo(changed.camera, [3, 4, 5])
+  expect(reshapedView(grid, changed, scrolled, before).camera).toEqual({ ...scrolled, height: expect.closeTo(camera.height) })
+  const zoomed = { ...changed.camera, height: changed.camera.height / 2 }
+  expect(reshapedView(grid, changed, zoomed, after).camera).toEqual(zoomed)
 })
 
 it('stays on its slice when more of the series is found, and shows all of it where it did before', () => {
@@ -49,7 +63,6 @@ it('stays on its slice when more of the series is found, and shows all of it whe
 })
 
 it('pans a view no further than it takes to see the point', () => {
-  const { axial } = cameras
   expect(keptInSight(axial, [80, 20, 18], 1)).toBe(axial)
   // The right edge of this view lies at 99 mm.
   const { centre } = keptInSight(axial, [109, 20, 18], 1)
