@@ -2,12 +2,14 @@
 import { cache, type Types } from '@cornerstonejs/core'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
+import { typeOfVoxels, VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { checkSeriesEligibility } from '#shared/studies/volume-eligibility.ts'
 import { loadImage } from '../files/image-loader.ts'
-import { gridOfSlices } from '../voxels/grid-of-slices.ts'
+import { gatherVoxels } from '../voxels/gathered-voxels.ts'
+import { giveWay } from '../voxels/give-way.ts'
+import { gridOfSlices, type SliceStack } from '../voxels/grid-of-slices.ts'
+import { makeRoomForImages } from '../voxels/image-room.ts'
 import { valuesOf } from '../voxels/series-values.ts'
-import type { CorrectedVoxels } from '../voxels/tilt-correction.ts'
 import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
 import { MprGeometryError } from '../voxels/volume-errors.ts'
 import { wayThrough, type VolumeImage } from '../voxels/volume-images.ts'
@@ -58,18 +60,33 @@ export function stackOf(images: readonly VolumeImage[]) {
 /** The images may be in any order: one of them only tells what else there is to know of the volume. */
 export async function buildFromVoxels(
   { volumeId, images, signal }: VolumeRequest,
-  { grid, voxels, values }: Pick<CorrectedVoxels, 'grid' | 'voxels' | 'values'>,
+  { grid, voxels }: { readonly grid: VolumeGrid; readonly voxels: Voxels },
 ): Promise<VolumeVoxels> {
   const slices = cutIntoSlices(voxels, grid.slices)
   const like = images.find(({ image }) => image)!.imageId
-  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: values.type, like, seriesWay: wayThrough(images) }, signal)
+  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: typeOfVoxels(voxels), like, seriesWay: wayThrough(images) }, signal)
   return { grid, slices }
 }
 
-/** Uses the voxels of the images themselves. Only an image that is missing gets blank ones. */
+/** Slices that do not lie evenly are blended into some that do. The images are shown by cells, too, so they stay as they are. */
+async function buildSpread(request: VolumeRequest, stack: SliceStack): Promise<VolumeVoxels> {
+  const { images, signal } = request
+  const { byteLength } = decodedOf(images)[0]!.getPixelData()
+  makeRoomForImages(byteLength * images.length)
+  const gathered = gatherVoxels(images.length)
+  for (const [index, { image }] of images.entries()) {
+    if (image) gathered.add(image, index)
+    await giveWay(signal)
+  }
+  return buildFromVoxels(request, { grid: stack.grid, voxels: await gathered.finish(stack, signal) })
+}
+
+/** Uses the voxels of the images themselves where it can. Only an image that is missing gets blank ones. */
 export async function buildFromImages(request: VolumeRequest): Promise<VolumeVoxels> {
   const { volumeId, frameOfReferenceUID, signal } = request
-  const { grid, order } = stackOf(request.images)
+  const stack = stackOf(request.images)
+  if (stack.places) return buildSpread(request, stack)
+  const { grid, order } = stack
   const images = order.map((index) => request.images[index]!)
   const decoded = decodedOf(images)
   const { type, lowest } = valuesOf(decoded)

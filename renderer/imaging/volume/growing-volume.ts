@@ -20,13 +20,13 @@ export type GrowingVolume = VolumeVoxels & {
 
 /**
  * Begins a volume of which some images are there. Answers undefined where the images make no volume, which is reported
- * once all are there, or where the one in the middle is missing.
+ * once all are there, where the one in the middle is missing, or where slices have to be blended to lie evenly.
  */
 export function growVolume(volumeId: string, images: readonly VolumeImage[]): GrowingVolume | undefined {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
   const there = images.flatMap(({ image }) => image ?? [])
   const [first] = there
-  if (!stack || !first) return undefined
+  if (!stack || stack.places || !first) return undefined
   const { grid, order } = stack
   // The toolkit takes its first window from the image in the middle.
   if (!images[order[Math.floor(order.length / 2)]!]!.image) return undefined

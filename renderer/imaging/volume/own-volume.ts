@@ -53,8 +53,9 @@ export async function buildOwnVolume(
     return { grid, voxels, slices: cutIntoSlices(voxels, grid.slices), unreadableImages, isInverted, tiltCorrection: { requested: true, applied: true, angleDeg } }
   }
   waiting.forEach((image, index) => gather(image, index, count))
-  const { grid, order } = stackOf(images)
-  const voxels = await gathered!.finish(order, signal)
+  const stack = stackOf(images)
+  const { grid } = stack
+  const voxels = await gathered!.finish(stack, signal)
   return {
     grid, voxels, slices: cutIntoSlices(voxels, grid.slices), unreadableImages: gathered!.missing.size, isInverted,
     tiltCorrection: { requested: correctGantryTilt, applied: false, reason: corrected?.reason },

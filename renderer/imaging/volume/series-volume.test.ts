@@ -25,13 +25,14 @@ afterEach(() => {
 const SLICES = 11
 let lastSeries = 0
 
-/** Slices of the value 1 and up, each a pixel further to the back than the one below it. */
-function seriesOf(more: Attributes = {}, damaged: readonly number[] = []): Pick<MprVolumeLoadRequest, 'seriesInstanceUID' | 'instances'> {
+/** Slices whose value is ten times their height in mm, and which lie a pixel further to the back for each 4 mm. */
+function seriesOf(more: Attributes = {}, damaged: readonly number[] = [], heightOf = (slice: number) => slice * 4): Pick<MprVolumeLoadRequest, 'seriesInstanceUID' | 'instances'> {
   const SeriesNumber = ++lastSeries
   const images = makeSeries({ slices: SLICES, spacing: 4 }, { Rows: 4, Columns: 4, SeriesNumber, ...more })
   const instances = images.map((attributes, slice) => {
     const file = `/${SeriesNumber}/${slice}`
-    const whole = makeDicom({ ...attributes, ImagePositionPatient: [0, slice, slice * 4] }, { pixel: () => slice + 1 })
+    const height = heightOf(slice)
+    const whole = makeDicom({ ...attributes, ImagePositionPatient: [0, height / 4, height] }, { pixel: () => Math.round(height * 10) })
     files.set(file, damaged.includes(slice) ? whole.subarray(0, -8) : whole)
     return parseHeaderOfBytes(file, whole).instance!
   })
@@ -77,4 +78,26 @@ it('writes an own volume from the images alone, its tilt corrected or not', asyn
   expect(told(own)).toEqual(told(shared))
   expect(told(correctedOwn)).toEqual(told(corrected))
   expect([...own.voxels!]).toEqual(own.slices.flatMap((slice) => [...slice]))
+})
+
+it.each<[string, (slice: number) => number]>([
+  ['follow each other evenly', (slice) => slice * 4],
+  ['have rounded positions', (slice) => Math.round(slice * 40.4) / 10],
+  ['lie further and further apart', (slice) => slice * 4 + Math.max(0, slice - 5) * 0.38],
+  ['lie now closer, now wider', (slice) => slice * 4 + [0, 0.15, -0.1][slice % 3]!],
+])('has everything at its true height, where slices %s', async (_, heightOf) => {
+  const series = seriesOf({}, [], heightOf)
+  for (const voxels of ['shared', 'own'] as const) {
+    for (const correctGantryTilt of [false, true]) {
+      const { grid, slices, tiltCorrection } = await load({ ...series, voxels, correctGantryTilt })
+      expect([tiltCorrection.applied, grid.slices]).toEqual([correctGantryTilt, SLICES])
+      for (const [slice, pixels] of slices.entries()) expect(Math.abs(Math.max(...pixels) / 10 - slice * grid.spacing[2])).toBeLessThanOrEqual(0.1)
+    }
+  }
+})
+
+it('blends no tissue with the blank place of an unreadable image', async () => {
+  const { slices, unreadableImages } = await load(seriesOf({}, [7], (slice) => 100 + slice * 4 + Math.max(0, slice - 5) * 0.38))
+  const blank = slices.filter((pixels) => Math.max(...pixels) === 1000)
+  expect([unreadableImages, blank.length, slices.every((pixels) => new Set(pixels).size === 1)]).toEqual([1, 2, true])
 })

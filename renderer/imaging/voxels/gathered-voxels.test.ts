@@ -14,7 +14,7 @@ it.each([
 ])('puts the images into the order %j', async (order) => {
   const gathering = gatherVoxels(order.length)
   for (const index of order) gathering.add(image(Int16Array.of(index, index)), index)
-  expect([...(await gathering.finish(order, signal))]).toEqual(order.flatMap((index) => [index, index]))
+  expect([...(await gathering.finish({ order }, signal))]).toEqual(order.flatMap((index) => [index, index]))
 })
 
 it('leaves the place of a lost image blank', async () => {
@@ -22,13 +22,13 @@ it('leaves the place of a lost image blank', async () => {
   gathering.add(image(Int16Array.of(-1000, 40)), 2)
   gathering.add(image(Int16Array.of(7, 9)), 0)
   expect(gathering.missing).toEqual(new Set([1]))
-  expect(await gathering.finish([0, 1, 2], signal)).toEqual(Int16Array.of(7, 9, -1000, -1000, -1000, 40))
+  expect(await gathering.finish({ order: [0, 1, 2] }, signal)).toEqual(Int16Array.of(7, 9, -1000, -1000, -1000, 40))
 })
 
 it('holds images of different types, but none of another size', async () => {
   const gathering = gatherVoxels(2)
   gathering.add(image(Uint16Array.of(40_000)), 0)
   gathering.add(image(Int16Array.of(-5)), 1)
-  expect(await gathering.finish([1, 0], signal)).toEqual(Float32Array.of(-5, 40_000))
+  expect(await gathering.finish({ order: [1, 0] }, signal)).toEqual(Float32Array.of(-5, 40_000))
   expect(() => gathering.add(image(Int16Array.of(1, 2)), 1)).toThrow('geometry')
 })

@@ -5,7 +5,9 @@
 import type { Types } from '@cornerstonejs/core'
 import { typeOfVoxels, type Voxels } from '#shared/images/voxel-type.ts'
 import { giveWay } from './give-way.ts'
+import type { SliceStack } from './grid-of-slices.ts'
 import { newVoxels } from './series-values.ts'
+import { spreadSlices } from './spread-slices.ts'
 import { MprGeometryError } from './volume-errors.ts'
 
 /** Moves the slices so that they follow each other in this order. Only one of them at a time is in memory twice. */
@@ -48,10 +50,11 @@ export function gatherVoxels(count: number) {
       lowest = Math.min(lowest, image.minPixelValue)
       missing.delete(index)
     },
-    /** Answers all voxels, with the images in this order. The place of a missing one is filled with the lowest value. */
-    async finish(order: readonly number[], signal: AbortSignal): Promise<Voxels> {
+    /** Answers the voxels of the whole stack. The place of a missing image is filled with the lowest value. */
+    async finish({ order, places }: Pick<SliceStack, 'order' | 'places'>, signal: AbortSignal): Promise<Voxels> {
       for (const index of missing) sliceAt(index).fill(lowest)
       await reorder(sliceAt, order, signal)
+      if (places) await spreadSlices(voxels!, places, (slice) => missing.has(order[slice]!), signal)
       return voxels!
     },
   }

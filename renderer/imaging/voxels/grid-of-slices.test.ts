@@ -44,8 +44,9 @@ it.each<[string, SliceGeometry[]]>([
   }
 })
 
-it('does not take the rounding of positions for a tilt', () => {
+it('does not take the rounding of positions for a tilt, nor for uneven distances', () => {
   expect(gridOfSlices([0, 1, 2].map((z) => slice(z, { ipp: [-5, z * 0.05, z] })))?.grid.lean).toBeUndefined()
+  expect(gridOfSlices([0, 0.6, 1.3, 1.9, 2.5].map((z) => slice(z)))!.places).toBeUndefined()
 })
 
 it.each([

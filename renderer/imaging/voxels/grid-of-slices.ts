@@ -1,7 +1,7 @@
 /** Finds where the voxels of a volume lie in the patient. */
 import { ROUNDING_MM, SAME_DIRECTION_COSINE } from '#shared/geometry/slices/slice-limits.ts'
 import { directionsOf, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
-import { areEvenlySpaced } from '#shared/geometry/slices/slice-spacing.ts'
+import { areEvenlySpaced, placesOfEvenSlices } from '#shared/geometry/slices/slice-spacing.ts'
 import type { SliceGeometry, TiltGrid } from '#shared/geometry/slices/tilt-plan.ts'
 import { along, distanceBetween, dot, lengthOf, minus, scaled } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
@@ -13,11 +13,19 @@ const MOST_BESIDE_MM = 2
 /** The rounding of their positions alone may put the last slice this far beside the first. */
 const ROUNDED_BESIDE_MM = Math.sqrt(3) * ROUNDING_MM
 
+export type SliceStack = {
+  readonly grid: VolumeGrid
+  /** The slices from the lowest to the highest. */
+  readonly order: readonly number[]
+  /** Set where the distances between slices differ: where each slice of the grid lies among them, counted in this order. */
+  readonly places?: readonly number[]
+}
+
 /**
- * The grid of slices that lie straight behind each other, and the order in which they do. Answers undefined where they
- * make no volume: where planes are not parallel, images differ in size or lie beside each other, or gaps are uneven.
+ * The grid of slices that lie straight behind each other. Answers undefined where they make no volume: where planes are not
+ * parallel, images differ in size or lie beside each other, or gaps are too uneven.
  */
-export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid: VolumeGrid; readonly order: readonly number[] } | undefined {
+export function gridOfSlices(slices: readonly SliceGeometry[]): SliceStack | undefined {
   const [first] = slices
   const normal = first && planeNormalFromIop(first.iop)
   if (!first || !normal || slices.length < 2) return undefined
@@ -46,7 +54,8 @@ export function gridOfSlices(slices: readonly SliceGeometry[]): { readonly grid:
     direction: [...directionsOf(first.iop), normal],
     ...(lengthOf(beside) > ROUNDED_BESIDE_MM && { lean: scaled(beside, 1 / reach) }),
   }
-  return { grid, order }
+  const places = placesOfEvenSlices(sorted)
+  return { grid, order, ...(places && { places }) }
 }
 
 export function gridOfTiltPlan({ outCols, outRows, order, outOrigin, spacing, direction }: TiltGrid): VolumeGrid {

@@ -1,11 +1,14 @@
 /** Corrects the voxels of a series taken with a tilted gantry, so that the anatomy stands straight. */
 import type { Types } from '@cornerstonejs/core'
+import { placesOfEvenSlices } from '#shared/geometry/slices/slice-spacing.ts'
 import { planGantryTiltCorrection, type TiltRefusal } from '#shared/geometry/slices/tilt-plan.ts'
+import { dot } from '#shared/geometry/vectors.ts'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import { VOXEL_ARRAYS, type Voxels } from '#shared/images/voxel-type.ts'
 import { gridOfTiltPlan } from './grid-of-slices.ts'
 import { makeRoomForImages } from './image-room.ts'
-import { newVoxels, valuesOf, type SeriesValues } from './series-values.ts'
+import { newVoxels, valuesOf } from './series-values.ts'
+import { spreadSlices } from './spread-slices.ts'
 import { runTiltResample } from './tilt-resample.ts'
 import { SegmentationCacheError } from './volume-errors.ts'
 import type { VolumeImage } from './volume-images.ts'
@@ -26,7 +29,6 @@ export type CorrectedVoxels = {
   readonly angleDeg: number
   readonly grid: VolumeGrid
   readonly voxels: Voxels
-  readonly values: SeriesValues
 }
 type Refused = { readonly ok: false; readonly reason: TiltFailureReason }
 
@@ -73,5 +75,7 @@ export async function correctTilt(
     return { columns, pixels, fill, type: values.type }
   }
   await runTiltResample({ plan, sliceAt, into: voxels, signal, onProgress })
-  return { ok: true, angleDeg, grid: gridOfTiltPlan(plan), voxels, values }
+  const places = placesOfEvenSlices(order.map((index) => dot(images[index]!.geometry.ipp, plan.direction[2])))
+  if (places) await spreadSlices(voxels, places, (slice) => !imageAt(slice).image, signal)
+  return { ok: true, angleDeg, grid: gridOfTiltPlan(plan), voxels }
 }

@@ -23,3 +23,9 @@ test('images without pixel size or position have no place in the patient', () =>
   expect(stackAxesOf(images([0, 0, 0]).map((image) => ({ ...image, imageOrientationPatient: undefined })), 3)).toBeUndefined()
   expect(stackAxesOf([], 3)).toBeUndefined()
 })
+
+test('a lesion lies on the slices that it was outlined on, though others lie closer together', () => {
+  const heights = [0, 3, 6, 9.3, 12.6]
+  const axes = stackAxesOf(images(...heights.map((z): Vector3 => [0, 0, z])), 3, { first: 2, last: 3 })!
+  expect([2, 3].map((slice) => placeInPatient(axes, [0.5, 0.5, slice + 0.5])[2])).toEqual([expect.closeTo(6), expect.closeTo(9.3)])
+})

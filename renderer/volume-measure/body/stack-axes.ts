@@ -13,11 +13,16 @@ export type StackAxes = { readonly first: Vector3; readonly column: Vector3; rea
 
 /**
  * The step from slice to slice follows from their positions. It may run along their normal or against it, and leads a
- * little to the side where the gantry was tilted.
+ * little to the side where the gantry was tilted. Where the distances between slices differ, the axes are true to those
+ * from `first` to `last`, which are counted from 0.
  */
-export function stackAxesOf(instances: readonly InstanceRecord[], spacingMm: number | undefined): StackAxes | undefined {
+export function stackAxesOf(
+  instances: readonly InstanceRecord[],
+  spacingMm: number | undefined,
+  { first = 0, last = Infinity }: { readonly first?: number; readonly last?: number } = {},
+): StackAxes | undefined {
   const images = pickDisplayableInstances(instances)
-  const placed = images.flatMap((image, index) => (getInstancePlane(image) ? [{ image, index }] : []))
+  const placed = images.flatMap((image, index) => (index >= first && index <= last && getInstancePlane(image) ? [{ image, index }] : []))
   const [start, end] = [placed[0], placed.at(-1)]
   const [rowMm, columnMm] = start?.image.pixelSpacing ?? []
   if (!start || !end || !spacingMm || !(rowMm! > 0 && columnMm! > 0)) return undefined

@@ -30,7 +30,11 @@ export function useLesionBody(drawing: LesionDrawing, stack: Stack, instances: r
     [drawing, stack, attempt],
   )
   const { result: body, hasFailed = false } = useWork(input, build, reportFailure)
-  const axes = useMemo(() => stackAxesOf(instances, stack.spacingMm), [instances, stack])
-  const placed = useMemo((): PlacedBody | undefined => (body && axes ? { body, axes } : undefined), [body, axes])
+  const placed = useMemo((): PlacedBody | undefined => {
+    if (!body) return undefined
+    const first = body.from[2]
+    const axes = stackAxesOf(instances, stack.spacingMm, { first, last: first + Math.round(body.size[2] * body.step[2]) - 1 })
+    return axes && { body, axes }
+  }, [body, instances, stack])
   return { placed, hasFailed, retry: () => setAttempt(attempt + 1) }
 }

@@ -31,7 +31,7 @@ export function placeOfSaved(cell: Cell, record: VolumeResultRecord): Place | un
   const imageId = index === undefined ? undefined : imageAt(cell, index)
   if (index === undefined || !imageId) return undefined
   const outline = record.outlines.find(({ sopInstanceUID }) => sopInstanceUID === images[index]!.uid)?.outer
-  const axes = cell.reformat.state.getState().plane && outline?.length ? stackAxesOf(measuredSeriesOf(cell.listed.getState()).instances, spacingMm) : undefined
+  const axes = cell.reformat.state.getState().plane && outline?.length ? stackAxesOf(measuredSeriesOf(cell.listed.getState()).instances, spacingMm, { first: index, last: index }) : undefined
   if (!axes || !outline) return { imageId }
   const [x, y] = pointWithin(outline)
   return { point: { position: placeInPatient(axes, [x, y, index + 0.5]) } }

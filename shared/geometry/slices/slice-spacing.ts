@@ -90,6 +90,24 @@ export function areEvenlySpaced(positions: readonly number[]): boolean {
   return gapsBetween(positions).every((gap) => Math.abs(gap - usual) <= UNEVEN_GAP * usual) || spacingBeforeRounding(positions) !== undefined
 }
 
+/**
+ * Where slices at equal distances lie among those that were taken, counted in these: 2.5 is halfway from the third to the
+ * fourth. The first and the last one stay. Undefined where the distances are equal already, but for the rounding of the
+ * positions, which must be sorted.
+ */
+export function placesOfEvenSlices(positions: readonly number[]): readonly number[] | undefined {
+  const last = positions.length - 1
+  const spacing = (positions[last]! - positions[0]!) / last
+  const wanted = positions.map((_, index) => positions[0]! + index * spacing)
+  if (positions.every((position, index) => Math.abs(position - wanted[index]!) <= ROUNDING_MM)) return undefined
+  let next = 1
+  return wanted.map((height) => {
+    while (next < last && positions[next]! < height) next++
+    const [below, above] = [positions[next - 1]!, positions[next]!]
+    return next - 1 + Math.min(1, (height - below) / (above - below || 1))
+  })
+}
+
 /** The usual distance between neighbouring slices, or else the slice thickness that the file states. */
 export function typicalSliceSpacingMm(instances: readonly InstanceRecord[]): number | undefined {
   const positions = positionsOf(singleFramesOf(instances))
