@@ -148,7 +148,13 @@ it('goes to the ball that a click in a thick slice points at', async () => {
   await mpr.mouse.click(...await placeOf('coronal', { x: first.x + first.width, y: first.y - first.height / 3 }))
   await button('Thick slice').click()
   await mpr.getByLabel('Thick slice on').check()
-  await mpr.getByRole('slider', { name: 'Slab thickness' }).fill('20')
+  const thickness = mpr.getByRole('slider', { name: 'Slab thickness' })
+  await thickness.fill('20')
+  // Here these keys enlarge no plane.
+  for (const key of ['Enter', 'F4']) {
+    await thickness.press(key)
+    expect(await mpr.locator('[data-plane]').filter({ visible: true }).count()).toBe(3)
+  }
   await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await mpr.keyboard.press('Escape')
   const [seen] = await balls('axial', 2) as [Spot, Spot]

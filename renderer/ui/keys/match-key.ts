@@ -18,10 +18,14 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
   return [modifiers + key, shifted + code.replace(/^Key/, '')]
 }
 
-/** The keys that controls use while they have the focus. Menus and lists also jump to what is typed. */
+/**
+ * The keys that controls use while they have the focus. Menus and lists also jump to what is typed. Enter ends the input of a
+ * field, which is a habit with sliders, too.
+ */
 const USED_BY_CONTROLS: readonly (readonly [selector: string, keys: RegExp])[] = [
   ['[role="menu"], [role="listbox"], [role="combobox"]', /^(?!Ctrl\+)/],
   ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^(Space|Enter)$/],
+  ['input', /^(Enter|F4)$/],
   ['[role="tree"], [role="grid"], [role="tablist"], [role="radio"], [role="slider"], input:not([type="checkbox"])', /^(Arrow|Page|Home|End)/],
 ]
 
