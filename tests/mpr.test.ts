@@ -325,12 +325,9 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
-  // The correction has moved what lay under the ends of the drawing, so it is hidden.
+  // The correction has moved what lay under the ends of the drawing, so that has ended. Nobody is asked about it any more.
   await length.waitFor({ state: 'detached' })
-  await button('Use original geometry').click()
-  await length.waitFor()
-  await button('Correct tilt').click()
-  await leansBy(0)
+  expect(await button(/^Undo/).isDisabled()).toBe(true)
   await exit(mpr)
   await open('Rod')
   await leansBy(0)

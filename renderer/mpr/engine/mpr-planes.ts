@@ -6,6 +6,7 @@ import { pointOfPlace, voxelCentreNear } from '#shared/geometry/volume-grid.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followViewport, untilDrawn, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
+import { forgetAllDrawings } from '../../tools/index.ts'
 import { aspectOf, showVolumeInPlanes } from '../../volume-window/index.ts'
 import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
@@ -44,7 +45,7 @@ function placeCameras({ cameras }: MprView, { volume: { grid }, elements }: Show
   }))
 }
 
-function firstView({ seriesInstanceUID, volume: { grid }, range, start }: PlanesContent, elements: PlaneElements): MprView {
+function firstView({ seriesInstanceUID, volume: { grid, tiltCorrection }, range, start }: PlanesContent, elements: PlaneElements): MprView {
   const ownRange = range ?? planeViewport('axial')!.getProperties()!.voiRange!
   const crossing = start && voxelCentreNear(grid, pointOfPlace(grid, start))
   const cameras = forEachPlane((plane) => {
@@ -53,12 +54,12 @@ function firstView({ seriesInstanceUID, volume: { grid }, range, start }: Planes
     shaped.set(plane, { camera, aspect })
     return crossing ? movedTo(camera, crossing) : camera
   })
-  return { seriesInstanceUID, grid, cameras, range: ownRange, ownRange }
+  return { seriesInstanceUID, grid, isUpright: tiltCorrection.applied, cameras, range: ownRange, ownRange }
 }
 
-function continued(before: MprView, { grid }: SeriesVolume): MprView {
+function continued(before: MprView, { grid, tiltCorrection }: SeriesVolume): MprView {
   const cameras = forEachPlane((plane) => grownCamera(plane, before.grid, grid, aspectOfPlane(plane), before.cameras[plane]))
-  return { ...before, grid, cameras }
+  return { ...before, grid, isUpright: tiltCorrection.applied, cameras }
 }
 
 /** To be called before viewports are created or closed: the changes that they then report are not the user's. */
@@ -75,6 +76,8 @@ export async function setupMprViewports(elements: PlaneElements, content: Planes
   if (!(await showVolumeInPlanes(views, volume))) return false
   const before = mprView.getState().view
   const view = before?.seriesInstanceUID === seriesInstanceUID ? continued(before, volume) : firstView(content, elements)
+  // Drawings end with the planes that they were made on: others show other tissue there.
+  if (view.isUpright !== (before?.isUpright ?? view.isUpright)) forgetAllDrawings()
   mprView.setState({ view })
   const ends = PLANES.map((plane) =>
     followViewport(elements[plane], MPR_VIEWPORT_IDS[plane], {

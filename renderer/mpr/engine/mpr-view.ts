@@ -17,6 +17,8 @@ export type MprView = {
    * the series may be found.
    */
   readonly grid: VolumeGrid
+  /** Whether the tilt of the gantry was corrected in that volume. */
+  readonly isUpright: boolean
   readonly cameras: PlaneCameras
   readonly range: VoiRange
   /** The window with which the series was first shown. */
