@@ -94,6 +94,13 @@ it('asks before it strains weak graphics, and takes Escape for the light way', a
   await view.keyboard.press('Escape')
   await untilShown()
   expect(await view.getByRole('slider', { name: 'Render quality' }).getAttribute('aria-valuenow')).toBe('0')
+  // The right button zooms, and the picture gets its full resolution while the button is still held.
+  const { x, y, width, height } = (await view.locator('#volume3d-view').boundingBox())!
+  await view.mouse.move(x + width / 2, y + height / 2)
+  await view.mouse.down({ button: 'right' })
+  await view.mouse.move(x + width / 2, y + height / 3, { steps: 4 })
+  await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
+  await view.mouse.up({ button: 'right' })
 })
 
 it('follows a hand that was there before the first picture', async () => {

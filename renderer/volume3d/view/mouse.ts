@@ -51,21 +51,26 @@ export function noteRest(): void {
 }
 
 /** A drag that changes the scene with each movement. */
-function holdScene(move: Move, start: Point, finish = () => {}): Hold {
+function holdScene(move: Move, start: Point, end = () => {}): Hold {
   let last = start
-  noteMoving()
   return {
+    end,
     move(to) {
       const from = last
       last = to
       // A drag that began before the first picture starts to work when the picture comes.
       changeScene((scene) => (scene.isShown ? move(scene, from, to) : {}))
     },
-    end() {
-      noteRest()
-      finish()
-    },
   }
+}
+
+/** The same for the left button: the picture stays coarse until it is let go. */
+function holdQuickly(move: Move, start: Point, finish = () => {}): Hold {
+  noteMoving()
+  return holdScene(move, start, () => {
+    noteRest()
+    finish()
+  })
 }
 
 const MOVES: Readonly<Record<Exclude<PrimaryTool, 'scissors' | 'arrow'>, Move>> = { rotate, roll, pan, scalpel: pushPlane }
@@ -86,12 +91,12 @@ function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefine
   const arrow = holdArrow(scene, at, words)
   if (arrow) return arrow
   // While the crop box is on, a drag beside its handles turns the volume.
-  if (isCropOn) return holdScene(rotate, at)
+  if (isCropOn) return holdQuickly(rotate, at)
   if (tool === 'arrow') return drawArrow(scene, at)
-  if (tool !== 'scalpel') return holdScene(MOVES[tool], at)
+  if (tool !== 'scalpel') return holdQuickly(MOVES[tool], at)
   const finish = beginCut()
   changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
-  return holdScene(pushPlane, at, finish)
+  return holdQuickly(pushPlane, at, finish)
 }
 
 /** Answers the function that removes the listeners. */
@@ -123,9 +128,7 @@ export function followMouse(view: HTMLElement): () => void {
   window.addEventListener('blur', () => letGo(true), { signal })
   view.addEventListener('wheel', (event) => {
     event.preventDefault()
-    noteMoving()
     changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, Math.exp(-event.deltaY * ZOOM_PER_WHEEL), grid, size) }))
-    noteRest()
   }, { passive: false, signal })
   return () => {
     clearTimeout(resting)
