@@ -1,8 +1,6 @@
 /** What the mouse does, and how the images are shown. */
 import { createStore } from 'zustand/vanilla'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
-import { windowFromRange } from '../../imaging/index.ts'
-import { firstRange } from '../../volume-window/index.ts'
 import { CPR_ZOOM_MAX, CPR_ZOOM_MIN } from '../reformat/layout.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 import { defaultCurvedMprWindowLevel } from './window-presets.ts'
@@ -28,12 +26,11 @@ export const viewSettings = createStore<ViewSettings>(() => ({
   seriesInstanceUID: null, mode: 'draw', drawPlane: 'coronal', windowLevel: { center: 40, width: 400 }, zoom: 1,
 }))
 
-/** Chooses the window for a series. When another volume of the same series is shown, all settings stay. */
+/** Begins with the window that the user has set for the series. When another volume of the same series is shown, all settings stay. */
 export function beginViewSettings(session: AdvancedViewerSession): void {
-  const { seriesInstanceUID, modality } = session
+  const { seriesInstanceUID, modality, stackSnapshot } = session
   if (viewSettings.getState().seriesInstanceUID === seriesInstanceUID) return
-  const range = firstRange(session)
-  viewSettings.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, range && windowFromRange(range)) })
+  viewSettings.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, stackSnapshot?.voi) })
 }
 
 /** Only one mode can be on: switching one on ends the one before. */
