@@ -28,7 +28,7 @@ export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {
   const has3d = useStore(mprArrangement, (arrangement) => isCt && is3dSeen(arrangement))
   const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
   return (
-    <Toolbar label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
+    <Toolbar groupNames="in wide windows" label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
       <ToolGroup label={t('mpr.sections.navigation')}>
         <CrosshairButtons />
         <PrimaryToolButton tool="pan" label={t('mpr.tools.pan')} icon={<Move />} />

@@ -9,6 +9,8 @@ type ToolbarProps = {
   readonly hint?: string
   /** The result of something that the user has asked for. It is shown however little room there is. */
   readonly message?: string
+  /** When the groups of buttons have their names written beside them. Without it they never do. */
+  readonly groupNames?: 'always' | 'in wide windows'
   readonly exitLabel: string
   readonly onExit: () => void
   readonly children: ReactNode
@@ -28,9 +30,9 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
 const inParts = (hint: string) => hint.split(' · ').map((part) => (part.length > 30 ? part : part.replaceAll(' ', '\u00a0'))).join('\u00a0· ')
 
 /** The row above the views. If the buttons need more room, they continue in a second row. */
-export function Toolbar({ label, hint = '', message, exitLabel, onExit, children }: ToolbarProps) {
+export function Toolbar({ label, hint = '', message, groupNames, exitLabel, onExit, children }: ToolbarProps) {
   return (
-    <header role="toolbar" aria-label={label} className={styles.toolbar} onMouseDown={leaveFocus}>
+    <header role="toolbar" aria-label={label} className={styles.toolbar} data-group-names={groupNames} onMouseDown={leaveFocus}>
       {children}
       <div role="status" className={hint && !message ? styles.hint : styles.message} {...(hint && tooltip(message ?? hint))}>
         <span>{message ?? inParts(hint)}</span>
@@ -45,6 +47,7 @@ export function Toolbar({ label, hint = '', message, exitLabel, onExit, children
 export function ToolGroup({ label, children }: { readonly label: string; readonly children: ReactNode }) {
   return (
     <div role="group" aria-label={label} className={styles.group}>
+      <span aria-hidden className={styles.name}>{label}</span>
       {children}
     </div>
   )

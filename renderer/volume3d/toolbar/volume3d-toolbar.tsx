@@ -28,7 +28,7 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
   }, [message])
   return (
     <>
-      <Toolbar label={t('mpr3d.label')} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}>
+      <Toolbar groupNames="always" label={t('mpr3d.label')} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}>
         <ToolGroup label={t('mpr3d.sections.navigation')}>
           <AnatomicalViewsDropdown />
           <ToolButton tool="rotate" label={t('mpr3d.tools.trackball')} caption={t('mpr3d.short.rotate')} icon={<Rotate3d />} />
