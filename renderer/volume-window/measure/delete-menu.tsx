@@ -32,7 +32,7 @@ export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
         >
           {t('mpr.measure.deleteSelected')}
         </MenuItem>
-        <MenuItem icon={<Eraser />} onSelect={() => setAsking(true)}>
+        <MenuItem icon={<Eraser />} hint={t('mpr.measure.clearAll')} onSelect={() => setAsking(true)}>
           {t('mpr.measure.clearAllConfirmBtn')}
         </MenuItem>
       </Menu>

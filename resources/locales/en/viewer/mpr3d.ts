@@ -31,7 +31,7 @@ export const mpr3d = {
   planning: {
     title: 'Volumes',
     slices: 'Slices',
-    slicesHelp: 'Real MR slices in the 3D scene. Each slider moves its slice.',
+    slicesHelp: 'Real MR slices in the 3D scene. Drag to move each slice.',
     tilt: 'Oblique slices',
     tiltHelp: 'Rotate all three slices around the volume centre.',
     tiltX: 'Around X',
@@ -42,8 +42,8 @@ export const mpr3d = {
     lesionsHelp: 'Saved from volume measurement. “Go” centres the lesion.',
     lesionsCount_one: '{{count}} lesion',
     lesionsCount_other: '{{count}} lesions',
-    showHead: 'Show the body in 3D',
-    noVolumesHint: 'Measure a volume on this series and save it with “Remember my measurements” on, then come back here.',
+    showHead: 'Show 3D head',
+    noVolumesHint: 'Add a volume measurement to this series, then come back here.',
     go: 'Go',
     rememberNote: 'Only lesions saved with “Remember my measurements” on appear here.',
   },
@@ -95,8 +95,8 @@ export const mpr3d = {
     clearArrows: 'Remove every arrow from the 3D view.',
   },
   scalpel: {
-    modePreview: 'Plane · preview',
-    modeCut: 'Plane · cut active',
+    modePreview: 'Scalpel · preview',
+    modeCut: 'Scalpel · cut active',
     viewportPreview: '{{axis}} ({{label}}) — drag the plane to position the cut',
     viewportCut: '{{axis}} ({{label}}) — drag to move the cut plane',
   },
@@ -142,7 +142,7 @@ export const mpr3d = {
   },
   appearance: {
     cloud: 'Cloud',
-    cloudTitle: 'Translucent MR volume; it does not show true tissue boundaries.',
+    cloudTitle: 'Translucent MR volume; it does not show a true brain boundary.',
     cloudNeedsSurface: 'Select the MR Surface view to use Cloud.',
   },
   views: {

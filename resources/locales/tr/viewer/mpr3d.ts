@@ -31,7 +31,7 @@ export const mpr3d = {
   planning: {
     title: 'Hacimler',
     slices: 'Kesitler',
-    slicesHelp: '3B sahnede gerçek MR kesitleri. Her kaydırıcı kendi kesitini taşır.',
+    slicesHelp: '3B sahnede gerçek MR kesitleri. Her kesiti sürükleyerek taşıyın.',
     tilt: 'Eğik kesitler',
     tiltHelp: 'Üç kesiti birlikte hacim merkezi çevresinde döndürün.',
     tiltX: 'X çevresinde',
@@ -42,8 +42,8 @@ export const mpr3d = {
     lesionsHelp: 'Hacim ölçümünden kaydedildi. “Git” lezyonu ortalar.',
     lesionsCount_one: '{{count}} lezyon',
     lesionsCount_other: '{{count}} lezyon',
-    showHead: 'Vücudu 3B göster',
-    noVolumesHint: 'Bu seride bir hacim ölçüp “Ölçümlerimi hatırla” açıkken kaydedin, sonra buraya dönün.',
+    showHead: '3B başı göster',
+    noVolumesHint: 'Bu seriye bir hacim ölçümü ekleyin, sonra buraya dönün.',
     go: 'Git',
     rememberNote: 'Burada yalnızca “Ölçümlerimi hatırla” açıkken kaydedilen lezyonlar görünür.',
   },
@@ -95,8 +95,8 @@ export const mpr3d = {
     clearArrows: '3B görünümdeki tüm oklar kaldırılır.',
   },
   scalpel: {
-    modePreview: 'Düzlem · önizleme',
-    modeCut: 'Düzlem · kesi etkin',
+    modePreview: 'Neşter · önizleme',
+    modeCut: 'Neşter · kesi etkin',
     viewportPreview: '{{axis}} ({{label}}) — kesiyi yerleştirmek için düzlemi sürükleyin',
     viewportCut: '{{axis}} ({{label}}) — kesme düzlemini taşımak için sürükleyin',
   },
@@ -142,7 +142,7 @@ export const mpr3d = {
   },
   appearance: {
     cloud: 'Bulut',
-    cloudTitle: 'Yarı saydam MR hacmi; gerçek doku sınırlarını göstermez.',
+    cloudTitle: 'Yarı saydam MR hacmi; gerçek beyin sınırını göstermez.',
     cloudNeedsSurface: 'Bulut için MR Yüzey görünümünü seçin.',
   },
   views: {
