@@ -1,8 +1,8 @@
 /** Puts a series into a cell, whether the user has chosen it in the study list, dropped it or gone to another phase. */
 import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
-import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
-import { findSeries } from '../source/find-series.ts'
+import { idsOf, stackFramesOf, visibleSlotCount, type Cell } from '../../viewer/index.ts'
+import { findSeries, personOf } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { fillSlots, grid } from './grid.ts'
 
@@ -21,6 +21,21 @@ export function changeSlotSeries(slot: number, seriesUID: string, imageId?: Imag
   leaveCells(before && before.seriesUID !== seriesUID ? [before] : [], change)
 }
 
+/**
+ * A larger layout shows the hidden cells again. If this series takes the place of the last one of a patient on screen, his hidden
+ * cells are emptied, or they would come back beside somebody else's images.
+ */
+function slotsWith(slot: number, seriesUID: string): readonly (string | null)[] {
+  const { cells, layoutPreset } = grid.getState()
+  const personIn = (uid: string | null) => personOf(findSeries(scanSession.getState().index, uid))
+  const before = cells.map((cell) => cell?.seriesUID ?? null)
+  const after = before.with(slot, seriesUID)
+  const visible = visibleSlotCount(layoutPreset)
+  const left = personIn(before[slot]!)
+  if (after.slice(0, visible).some((uid) => personIn(uid) === left)) return after
+  return after.map((uid, at) => (at >= visible && personIn(uid) === left ? null : uid))
+}
+
 /** Like `changeSlotSeries`, but does not ask about measurements that are not saved. */
 export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): void {
   const before = cellIn(slot)
@@ -32,7 +47,7 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): v
     void vexa.setCdFocus(seriesUID, Math.max(0, images.indexOf(imageId ?? '')))
   }
   if (isShown) before.tryAgain()
-  else fillSlots(grid.getState().cells.map((cell) => cell?.seriesUID ?? null).with(slot, seriesUID), { [slot]: imageId })
+  else fillSlots(slotsWith(slot, seriesUID), { [slot]: imageId })
 }
 
 /** Shows the series that was chosen in the study list in the active cell. */

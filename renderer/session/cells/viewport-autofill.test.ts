@@ -1,10 +1,11 @@
-import { image, installHost, sendPartial, settle } from '../../../tests/host-stub.ts'
+import { image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { describe, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
-import { grid } from './grid.ts'
+import { changeSlotSeries, selectSeries } from './change-series.ts'
+import { applyLayoutPreset, grid, visibleCells } from './grid.ts'
 import { filledSlots, followAutofill, type AutofillSource } from './viewport-autofill.ts'
 
 function images(seriesInstanceUID: string, count: number, more: Partial<InstanceRecord> = {}): InstanceRecord[] {
@@ -25,8 +26,12 @@ const index = buildDicomIndex([...scout, ...images('2', 3), ...images('3', 9), .
 const done: AutofillSource = { index, isBusy: false }
 const scanning: AutofillSource = { index, isBusy: true }
 const none = null
-const olderStudy = images('6', 5, { studyInstanceUID: 'older', studyDate: '2001' })
-const ofTwoPatients = buildDicomIndex([...images('7', 9, { patientName: 'A', studyInstanceUID: 'other' }), ...olderStudy, ...images('8', 2), ...images('9', 3)])
+const folderOf = (patient: Partial<InstanceRecord>, other: Partial<InstanceRecord>) => buildDicomIndex([
+  ...images('7', 9, { ...other, studyInstanceUID: 'other' }), ...images('6', 5, { ...patient, studyInstanceUID: 'older', studyDate: '2001' }),
+  ...images('8', 2, patient), ...images('9', 3, patient),
+])
+const ofTwoPatients = folderOf({ patientId: '1' }, { patientId: '2' })
+const withoutIds = folderOf({ patientName: 'Anonymous' }, { patientName: 'Anonymous' })
 const withoutPixels = buildDicomIndex([...images('1', 3, { numberOfFrames: 50, hasPixelData: false }), ...images('2', 1)])
 
 describe('filledSlots', () => {
@@ -34,8 +39,10 @@ describe('filledSlots', () => {
     ['the largest series comes first', '1x1', [none, none, none, none], done, ['3', none, none, none]],
     ['a scan fills one cell only', '2x2', [none, none, none, none], scanning, ['3', none, none, none]],
     ['a scan does not replace its first view', '1x1', ['2', none, none, none], scanning, ['2', none, none, none]],
-    ['a scan that has ended shows what the source always begins with', '1x1', ['2', none, none, none], { ...done, replacesEarly: true }, ['3', none, none, none]],
-    ['the other cells stay with the study, then with the patient', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '8', '6', '7']],
+    ['the end of a scan does not replace it either', '1x1', ['2', none, none, none], done, ['2', none, none, none]],
+    ['the other cells stay with the study, then with the patient', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '8', '6', none]],
+    ['a patient whom the user has put beside another brings no more', '2x2', ['7', '9', none, none], { index: ofTwoPatients, isBusy: false }, ['7', '9', none, none]],
+    ['without an ID, another study may be of somebody else', '2x2', ['9', none, none, none], { index: withoutIds, isBusy: false }, ['9', '8', none, none]],
     ['series without pixels get no cell', '2x1', [none, none, none, none], { index: withoutPixels, isBusy: false }, ['2', none, none, none]],
     ['a scout waits for something better', '1x1', [none, none, none, none], { index: buildDicomIndex(scout), isBusy: true }, [none, none, none, none]],
     ['a scout is shown when there is nothing else', '1x1', [none, none, none, none], { index: buildDicomIndex(scout), isBusy: false }, ['1', none, none, none]],
@@ -48,6 +55,30 @@ describe('filledSlots', () => {
   ] as const)('%s', (_, layoutPreset, series, source, expected) => {
     expect(filledSlots({ layoutPreset, series, activeSlot: 0 }, source)).toEqual(expected)
   })
+})
+
+it('shows nobody beside a patient but whom the user has put there, whatever the layouts before', async () => {
+  installHost()
+  const stops = [followScan(), followAutofill()]
+  void openFolderPath('/exam')
+  await settle()
+  const found = ['a1', 'a2', 'b1', 'b2', 'b3'].map((uid) => image(uid, 1, { patientId: uid[0], studyInstanceUID: uid[0] }))
+  sendPartial(found, { phase: 'complete' })
+  scans[0]!.answer()
+  await settle()
+  const shown = () => visibleCells().map(({ seriesUID }) => seriesUID)
+  applyLayoutPreset('2x1')
+  expect(shown()).toEqual(['a1', 'a2'])
+  applyLayoutPreset('1x1')
+  selectSeries('b1')
+  applyLayoutPreset('2x1')
+  expect(shown()).toEqual(['b1', 'b2'])
+  changeSlotSeries(1, 'a1')
+  applyLayoutPreset('1x1')
+  selectSeries('b3')
+  applyLayoutPreset('1x3')
+  expect(shown()).toEqual(['b3', 'a1', 'b1'])
+  stops.forEach((stop) => stop())
 })
 
 describe('a disc whose directory is that of another', () => {

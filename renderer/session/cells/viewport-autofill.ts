@@ -4,7 +4,7 @@ import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import type { ImageId } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { stackFramesOf, visibleSlotCount, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
-import { findSeries, listedSeries } from '../source/find-series.ts'
+import { findSeries, listedSeries, personOf } from '../source/find-series.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
@@ -17,11 +17,6 @@ export type AutofillSource = {
   readonly isBusy: boolean
   /** Set if the user has opened a single file, whose series then comes first. */
   readonly openedFile?: string
-  /**
-   * A scan finds files in any order, so chance decides which series is shown first. If this is set, that series makes way
-   * for the one with which the source would always begin, now that all are known.
-   */
-  readonly replacesEarly?: boolean
 }
 
 /** All series of images in the order of the study list. Of a series in several phases only the first phase is among them. */
@@ -58,21 +53,24 @@ function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries
   return wanted || largest(rows.filter((row) => !isScout(row))) || (isBusy ? undefined : largest(rows))
 }
 
-/** Series for the cells beside this one. Those of the same study come first, then those of the same patient. */
+/**
+ * Series for the cells beside this one: those of the same study, then the others of the same patient. Images seldom say whose they
+ * are, so another patient's would pass for his.
+ */
 function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
   const neighbour = findSeries(index, beside)
-  const distance = ({ patient, study }: ListedSeries) => (study === neighbour?.study ? 0 : patient === neighbour?.patient ? 1 : 2)
-  const others = candidates(index).filter(({ series }) => !shown.includes(series.seriesInstanceUID))
-  return others.toSorted((a, b) => distance(a) - distance(b)).map(({ series }) => series.seriesInstanceUID)
+  const others = candidates(index).filter((row) => personOf(row) === personOf(neighbour) && !shown.includes(row.series.seriesInstanceUID))
+  const isElsewhere = ({ study }: ListedSeries) => Number(study !== neighbour?.study)
+  return others.toSorted((a, b) => isElsewhere(a) - isElsewhere(b)).map(({ series }) => series.seriesInstanceUID)
 }
 
 type Slots = Pick<Grid, 'layoutPreset' | 'activeSlot'> & { readonly series: readonly (string | null)[] }
 
-/** Answers the series for all slots. Only slots that are empty get another one, unless `replacesEarly` is set. */
+/** Answers the series for all slots. Only slots that are empty get another one. */
 export function filledSlots({ series, activeSlot, layoutPreset }: Slots, source: AutofillSource): readonly (string | null)[] {
   const filled = [...series]
   const visible = visibleSlotCount(layoutPreset)
-  if (source.replacesEarly || filled.slice(0, visible).every((uid) => uid === null)) {
+  if (filled.slice(0, visible).every((uid) => uid === null)) {
     filled[activeSlot] = firstSeries(source)?.seriesInstanceUID ?? filled[activeSlot] ?? null
   }
   if (source.isBusy) return filled
@@ -117,7 +115,7 @@ function followed(cell: Cell, index: DicomIndex): { readonly uid: string | null;
 
 /** Fills cells whenever series are found or the layout changes. Answers the function that ends it. */
 export function followAutofill(): () => void {
-  const fill = (replacesEarly = false) => {
+  const fill = () => {
     const session = scanSession.getState()
     const { index, scanStatus, scanSource, openedPath } = session
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
@@ -131,14 +129,12 @@ export function followAutofill(): () => void {
       return uid
     })
     const openedFile = scanSource === 'file' ? (openedPath ?? undefined) : undefined
-    fillSlots(filledSlots({ activeSlot, layoutPreset, series }, { index, isBusy: isBusy(session), openedFile, replacesEarly }), starts)
+    fillSlots(filledSlots({ activeSlot, layoutPreset, series }, { index, isBusy: isBusy(session), openedFile }), starts)
   }
 
   return endAll([
     scanSession.subscribe((now, before) => {
-      // If only the headers are still being read, all files came from the directory of a disc at once, and chance had no part.
-      const hasScanEnded = before.scanStatus === 'scanning' && now.scanStatus === 'done' && !now.scanEnriching
-      if (now.index !== before.index || isBusy(now) !== isBusy(before)) fill(hasScanEnded && !now.isTouched)
+      if (now.index !== before.index || isBusy(now) !== isBusy(before)) fill()
     }),
     grid.subscribe((now, before) => {
       if (now.layoutPreset !== before.layoutPreset) fill()

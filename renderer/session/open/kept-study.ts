@@ -9,7 +9,7 @@ import { followCells } from '../cells/follow-cells.ts'
 import { applyLayoutPreset, fillSlots, grid, setActiveSlot } from '../cells/grid.ts'
 import { advancedWindow } from '../cells/launch-advanced-window.ts'
 import { findSeries } from '../source/find-series.ts'
-import { scanSession, scanSessionApi } from '../source/scan-session.ts'
+import { scanSession } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
 import { goHome } from './change-source.ts'
 import { openSources } from './open-sources.ts'
@@ -88,8 +88,6 @@ function arrange({ layoutPreset, activeSlot, series, images }: OpenStudy, epoch:
     fillSlots(cells, Object.fromEntries(starts.entries()))
     // The first series may have come into its cell by itself.
     for (const [slot, imageId] of starts.entries()) if (imageId) void grid.getState().cells[slot]?.goTo({ imageId })
-    // Without this, another series might be chosen for the first cell at the end of the scan.
-    scanSessionApi.noteTouch()
   })
 }
 

@@ -31,21 +31,14 @@ beforeEach(() => {
   return () => stops.forEach((stop) => stop())
 })
 
-it.each([
-  ['then the one that it always begins with', false, '1'],
-  ['which stays once the user has touched something', true, '2'],
-])('a scan shows the first series that it finds, %s', async (_, isTouched, last) => {
-  const shown = () => activeSeriesUID(grid.getState())
+it('stays with the first series that a scan finds', async () => {
   void openFolderPath('/exam')
   await settle()
   sendPartial([image('2')])
-  expect(shown()).toBe('2')
   sendPartial([image('1', 1), image('1', 2)], { isDelta: true })
-  expect(shown()).toBe('2')
-  if (isTouched) scanSessionApi.noteTouch()
   scans[0]!.answer()
   await settle()
-  expect([status(), shown()]).toEqual(['done', last])
+  expect([status(), activeSeriesUID(grid.getState())]).toEqual(['done', '2'])
 })
 
 it('hears nothing of an earlier source once another opens', async () => {

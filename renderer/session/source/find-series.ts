@@ -13,3 +13,9 @@ export const listedSeries = remember((index: DicomIndex): ReadonlyMap<string, Li
 export function findSeries(index: DicomIndex | null, seriesUID: string | null): ListedSeries | undefined {
   return index && seriesUID ? listedSeries(index).get(seriesUID) : undefined
 }
+
+/**
+ * Two series are of one person if this answers the same for both. Without a patient's ID, studies of several people may be listed as
+ * one patient's: their names were removed, or are the same by chance.
+ */
+export const personOf = (row: ListedSeries | undefined): object | undefined => (row?.patient.patientId?.trim() ? row.patient : row?.study)

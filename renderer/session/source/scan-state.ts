@@ -36,7 +36,7 @@ export type ScanSessionState = {
   readonly startedAt: number | null
   /** Whether a cell has shown an image of this source. Work that would have delayed the first image may begin then. */
   readonly firstImageShown: boolean
-  /** Whether the user has done anything since the source was opened. If so, the series on screen stays there. */
+  /** Whether the user has done anything since the source was opened. */
   readonly isTouched: boolean
   /** Whether the user has cancelled the scan, so that the source may hold more than is listed. */
   readonly isCutShort: boolean
