@@ -2,28 +2,11 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { remember } from '#shared/remember.ts'
-import { phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import { IconButton, KEYS, pressLabel, Slider, useKeys } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
-import type { ListedSeries } from '../state/listed-series.ts'
+import { phaseOf, type Phase } from '../state/listed-series.ts'
 import { useIsActive } from '../cell/use-cell.ts'
 import styles from './phase-bar.module.css'
-
-type Phase = {
-  /** Phases count from 1. */
-  readonly phaseIndex: number
-  readonly phaseCount: number
-  /** How many of the phases were found in the study. */
-  readonly availableCount: number
-}
-
-/** Answers undefined for a series without phases. The answer is remembered, so that components see no change in it. */
-export const phaseOf = remember(({ study, series }: ListedSeries): Phase | undefined => {
-  const siblings = phaseSiblingsInStudy(study.series, series.seriesInstanceUID)
-  const own = siblings.find(({ seriesInstanceUID }) => seriesInstanceUID === series.seriesInstanceUID)
-  return own && { phaseIndex: own.phaseIndex, phaseCount: own.phaseCount, availableCount: siblings.length }
-})
 
 type PhaseBarProps = { readonly cell: Cell; readonly onChange: (phaseIndex: number) => void }
 

@@ -1,8 +1,24 @@
 import { remember } from '#shared/remember.ts'
+import { phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 
 /** A row of the study list, with the study and the patient that it belongs to. */
 export type ListedSeries = { readonly patient: IndexPatient; readonly study: IndexStudy; readonly series: IndexSeries }
+
+export type Phase = {
+  /** Phases count from 1. */
+  readonly phaseIndex: number
+  readonly phaseCount: number
+  /** How many of the phases were found in the study. */
+  readonly availableCount: number
+}
+
+/** Answers undefined for a series without phases. The answer is remembered, so that components see no change in it. */
+export const phaseOf = remember(({ study, series }: ListedSeries): Phase | undefined => {
+  const siblings = phaseSiblingsInStudy(study.series, series.seriesInstanceUID)
+  const own = siblings.find(({ seriesInstanceUID }) => seriesInstanceUID === series.seriesInstanceUID)
+  return own && { phaseIndex: own.phaseIndex, phaseCount: own.phaseCount, availableCount: siblings.length }
+})
 
 export type PatientTexts = {
   readonly patientName?: string
@@ -17,15 +33,18 @@ export type PatientTexts = {
   readonly seriesNumber?: number
   readonly seriesDescription?: string
   readonly modality?: string
+  /** Tells images apart that show the same place at several times. */
+  readonly phase?: Phase
 }
 
-export const patientTextsOf = remember(({ patient, study, series }: ListedSeries): PatientTexts => {
+export const patientTextsOf = remember((listed: ListedSeries): PatientTexts => {
+  const { patient, study, series } = listed
   const { patientName, patientId } = patient
   const { studyDate, studyDescription } = study
   const { seriesNumber, seriesDescription, modality, instances } = series
   const { patientBirthDate, patientSex, studyTime, accessionNumber, institutionName } = instances[0] ?? {}
   return {
     patientName, patientId, patientBirthDate, patientSex, studyDate, studyTime, studyDescription, accessionNumber, institutionName,
-    seriesNumber, seriesDescription, modality,
+    seriesNumber, seriesDescription, modality, phase: phaseOf(listed),
   }
 })

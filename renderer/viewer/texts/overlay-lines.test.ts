@@ -42,6 +42,12 @@ test('an anonymous picture names nobody, whatever was asked', () => {
   expect(JSON.stringify(anonymous)).not.toMatch(/DOE|42|1970|2024|T2/)
 })
 
+test('each phase of a series says which it is, in anonymous pictures too', () => {
+  const phase = { phaseIndex: 2, phaseCount: 3, availableCount: 3 }
+  expect(lines({ includePatientOnImage: true }, { phase }).topLeft).toEqual(['Im: 12/40', 'Se: 7', 'Phase 2 / 3'])
+  expect(lines({ anonymize: true }, { phase }).topRight).toEqual(['MR', 'Slice 12 / 40', 'Phase 2 / 3'])
+})
+
 test('uncalibrated ultrasound says so', () => {
   const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
   expect(lines({}, changes).bottomRight).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])

@@ -47,6 +47,7 @@ export function buildViewportOverlayLines(
     topLeft: present(
       t('overlays.imageIndex', { index, total }),
       seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }),
+      phaseLine(context, t),
     ),
     topRightPhi: patientBlock(context),
     topRight: [],
@@ -63,8 +64,11 @@ function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): 
   return present(
     modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
     t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
+    phaseLine(context, t),
   )
 }
+
+const phaseLine = ({ phase }: OverlayContext, t: Texts) => phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount })
 
 function technicalLines({ columns, rows, pixelSpacing, ultrasoundUncalibrated }: OverlayContext, t: Texts): readonly string[] {
   if (!columns || !rows) return []
