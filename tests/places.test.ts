@@ -140,9 +140,14 @@ it('brings a point into view on every plane, and marks it nowhere else', async (
   await shows(1, 'y 44')
   await shows(2, 'x 24')
   expect([await isMarked(1), await isMarked(2), await isMarked(3)]).toEqual([true, true, true])
-  // The acquired images of the cell show the point as well, and so does a plane that is made only now.
+  // The acquired images of the cell show the point as well, and so does a series or a plane that comes only now.
   await use(1)
   await plane(1, 'Axial')
+  await shows(1, 'z 0')
+  await page.getByText('#2 Side').click()
+  await shows(1, 'x 24')
+  expect(await isMarked(1)).toBe(true)
+  await page.getByText('#1 Body').click()
   await shows(1, 'z 0')
   await plane(1, 'Sagittal')
   await shows(1, 'x 24')

@@ -11,10 +11,19 @@ import { activeCell, grid, visibleCells } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { relationsOf } from './series-relations.ts'
 
+/** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
+type Seen = { readonly picture: Picture; readonly surface: string }
+
+function seenIn({ picture, reformat }: Cell): Seen | undefined {
+  const shown = picture()
+  const { plane, volume } = reformat.state.getState()
+  return shown && { picture: shown, surface: plane ? `${plane} ${volume?.tiltCorrection.applied}` : 'acquired' }
+}
+
 /** Tells the moves that the user makes in a cell from those that were made for him. */
 type Moves = {
   /** What the cell showed last. Absent at first, since the picture with which a series begins is no move. */
-  seen?: Picture
+  seen?: Seen
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
@@ -32,7 +41,7 @@ async function moveCell(cell: Cell, place: Place): Promise<void> {
     await cell.goTo(place)
   } finally {
     moves.underWay -= 1
-    moves.seen = cell.picture() ?? moves.seen
+    moves.seen = seenIn(cell) ?? moves.seen
   }
 }
 
@@ -55,23 +64,24 @@ function movePeersBeside(cell: Cell): void {
   })
 }
 
-const isOnSamePlane = (a: Picture, b: Picture) => ('plane' in a ? a.plane : undefined) === ('plane' in b ? b.plane : undefined)
-
 /** Call when the state of a cell has changed. If the user has gone to another slice, the other cells follow. */
 function noteSlice(cell: Cell): void {
   const { activeSlot, isExporting } = grid.getState()
-  const shown = cell.picture()
+  const shown = seenIn(cell)
   // While cine plays the other cells stay, and then they follow to the slice at which it stops.
   if (!shown || isExporting || cell.cine.state.getState().playing) return
   const moves = movesOf(cell)
   const before = moves.seen
-  if (moves.underWay > 0 || isSamePicture(before, shown)) return
+  const isOther = before?.surface !== shown.surface
+  if (moves.underWay > 0 || (!isOther && isSamePicture(before?.picture, shown.picture))) return
   moves.seen = shown
   const views = linkedViews.getState()
-  if (!before || !isOnSamePlane(before, shown)) {
+  if (isOther) {
     // A cell that begins to show a series or a plane shows the point that is marked, unless it was led to an image.
-    const isLed = 'imageId' in shown && cell.loader.state.getState().wish !== undefined
-    if (views.cursor && views.point && !isLed) void moveCell(cell, { point: views.point })
+    const isLed = 'imageId' in shown.picture && cell.loader.state.getState().wish !== undefined
+    const { cursor, point } = views
+    // This may be said in the middle of opening the series, which would still go to its first image after the move.
+    if (cursor && point && !isLed) queueMicrotask(() => void moveCell(cell, { point }))
     return
   }
   const followed = followedBy(views, cell.slot === activeSlot)
