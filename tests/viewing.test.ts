@@ -71,8 +71,9 @@ beforeAll(async () => {
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
-  await scrollBar.waitFor()
   await page.getByText('Patients: 1').waitFor()
+  await page.getByText(/^#1 /).click()
+  await page.getByText(`Slice 1 / ${SLICES}`).waitFor()
 })
 
 afterAll(() => program?.close())
@@ -110,6 +111,13 @@ it('plays with the space bar, whatever was pressed last, and stops where the use
   expect(await slice()).toBe(stopped)
   await page.keyboard.press('ArrowDown')
   await reaches(stopped + 1)
+})
+
+it('stops a clip for whoever chooses another layout', async () => {
+  await page.keyboard.press('Space')
+  await eventually('a playing clip', async () => (await slice()) > 2)
+  for (const layout of ['Two viewports side by side', 'Single viewport']) await page.getByRole('button', { name: layout, exact: true }).click()
+  await page.getByRole('button', { name: 'Play', exact: true }).waitFor()
 })
 
 it('stops a clip for whoever draws on it', async () => {

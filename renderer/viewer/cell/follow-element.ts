@@ -82,7 +82,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     calibrations.subscribe(() => isReady() && notes.image()),
     grid.subscribe((now, before) => {
       fitLayout(now)
-      if (now.isExporting) cine.stop()
+      if (now.isExporting || now.layoutPreset !== before.layoutPreset) cine.stop()
       // The toolkit takes no press in another cell while a drawing is unfinished here.
       if (before.activeSlot === slot && now.activeSlot !== slot) dropHalfDrawn(viewportId)
     }),
