@@ -143,13 +143,17 @@ it('opens all that is dropped together: files of several folders, and a folder b
 
 it('of two entries pressed in the history the last one opens, though the first study has just taken the place of the list', async () => {
   const home = page.getByRole('button', { name: 'Home' })
+  const history = page.getByRole('button', { name: 'History' })
   for (const name of ['Axial', 'Late']) {
     await home.click()
+    await history.click()
     await drop(path.join(folder, name))
     await cell(1).getByText(name).waitFor()
+    // The list gives way only to a study that was chosen in it.
+    expect(await history.getAttribute('aria-pressed')).toBe('true')
   }
   await home.click()
-  await page.getByRole('button', { name: 'History' }).click()
+  await history.click()
   const entry = (name: string) => page.getByRole('region', { name: 'Recent' }).getByRole('button', { name: `${name} Folder` })
   const { x, y, width, height } = (await entry('Axial').boundingBox())!
   // The second press comes in the moment in which the studies appear, however busy the machine is.

@@ -49,8 +49,8 @@ export function startMainWindow(): () => void {
     followScan(),
     followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
-    // From the first files of a source on, the left panel lists them. After a source is closed, it tells how to open another.
-    scanSession.subscribe((now, before) => ((now.scan && !before.scan) || (now.epoch !== before.epoch && now.scanStatus === 'idle')) && showStudies()),
+    // After a source is closed, the left panel tells how to open another.
+    scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),
     followAutofill(),
     followShownSeries(),
     whenFilesMayBeBack(() => allCells().forEach(({ loader }) => void loader.mend())),

@@ -20,15 +20,18 @@ async function checkAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntr
 
 let lastChoice = 0
 
-/** Opens a source from the history. */
-export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void> {
+/** Opens a source from the history. Answers whether it was opened. */
+export async function openFromLibrary(listed: ListedLibraryEntry): Promise<boolean> {
   reportUsage({ type: 'openAsked', launch: 'library' })
   const choice = ++lastChoice
   const { epoch } = scanSession.getState()
   const { available, reason = 'generic' } = await checkAgain(listed)
   // The user may have opened something else meanwhile, or chosen another entry, of which the last one counts.
-  if (choice !== lastChoice || scanSession.getState().epoch !== epoch) return
-  if (!available) return showNotice(libraryMessage(reason))
+  if (choice !== lastChoice || scanSession.getState().epoch !== epoch) return false
+  if (!available) {
+    showNotice(libraryMessage(reason))
+    return false
+  }
   const { id, sourceType, sourcePath } = listed
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {
     const answer = await vexa.library.resolveScanRoot(id)
@@ -37,7 +40,8 @@ export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void>
     explainLost([answer])
     return scanEntry(answer.entry, answer.scanRoot)
   })
-  await updateHistory(async () => scan && vexa.library.touch(id))
+  void updateHistory(async () => scan && vexa.library.touch(id))
+  return scan !== undefined
 }
 
 async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: string): Promise<ScanResult | undefined> {

@@ -63,8 +63,8 @@ const NOTICED_AFTER_MS = 500
 let leaving: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Shows the studies of a source that has just been opened. Whoever pressed another entry of the history at that moment still
- * gets that one, and not the series that has appeared in its place.
+ * Shows the studies of a source that has just been opened from the history. Whoever pressed another entry at that moment still gets
+ * that one, and not the series that has appeared in its place.
  */
 export function showStudies(): void {
   const { leftRailMode } = panelState.getState()
