@@ -10,7 +10,7 @@ import { libraryEntries, toggleFavourite } from './library-entries.ts'
 import { openFromLibrary } from './open-from-library.ts'
 import { openCdMount, openDicomFilePath, openFolderPath, openMultipleSources, openZipPath } from './open-sources.ts'
 import { pickCd, pickFolder } from './pick-source.ts'
-import { followScan, scanSession, scanSessionApi } from '../source/scan-session.ts'
+import { followScan, scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
 import { activeSeriesUID, grid } from '../cells/grid.ts'
@@ -155,6 +155,16 @@ it('opens only the disc when one is among several sources', async () => {
     expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
     expect(shownMessages()).toEqual(said({ notice }))
   }
+})
+
+it.each([['a folder', openFolderPath], ['an archive', openZipPath]])('records %s in which there was nothing to see', async (_, open) => {
+  const record = vi.fn(async () => ({}) as LibraryEntry)
+  installHost({ library: { record, extractZipForOpen: async (path) => ({ ok: true, scanRoot: path, entry: {} as LibraryEntry }) } })
+  void open('/empty')
+  await settle()
+  scans[0]!.answer({ dicomFiles: 0 })
+  await settle()
+  expect(record).toHaveBeenCalledOnce()
 })
 
 it('records what was opened together, but not the files that turned out to be no images', async () => {

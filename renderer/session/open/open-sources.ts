@@ -1,6 +1,6 @@
 /** Every way of opening a source by its path. Callers start them without waiting. */
 import { LIBRARY_RECENT_MAX } from '#shared/settings/limits.ts'
-import type { LibraryEntry, LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
+import type { LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { isNonImageKind } from '#shared/images/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
 import type { OpenedSource } from '#shared/windows/window-records.ts'
@@ -40,11 +40,6 @@ async function probeDisc(path: string): Promise<CdOpenResult> {
   return vexa.prepareDroppedCdMount(path).catch(() => ({ ok: false, code: 'NO_DISC' }) as const)
 }
 
-/** The history has no use for a source in which there was nothing to see. */
-async function recordScan(source: SourceType, path: string, { dicomFiles }: ScanResult): Promise<void> {
-  if (dicomFiles > 0) await recordOpened(source, path)
-}
-
 export async function openFolderPath(path: string): Promise<void> {
   const scan = await openSource('folder', path, async (isOver) => {
     const disc = await probeDisc(path)
@@ -56,7 +51,7 @@ export async function openFolderPath(path: string): Promise<void> {
     if (disc.code === 'CD_IN_USE') throw new Refusal(disc.code)
     return vexa.scanFolder(path)
   })
-  if (scan) await recordScan('folder', path, scan)
+  if (scan) await recordOpened('folder', path)
 }
 
 export async function openCdMount(mountPath: string): Promise<void> {
@@ -64,14 +59,15 @@ export async function openCdMount(mountPath: string): Promise<void> {
   debugLog('cd-load', 'opening', mountPath)
   const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
   debugLog('cd-load', scan ? 'listed' : 'not opened', { ms: Math.round(performance.now() - startedAt), dicomFiles: scan?.dicomFiles })
-  if (scan) await recordScan('cd', mountPath, scan)
+  if (scan) await recordOpened('cd', mountPath)
 }
 
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
   if (!scan) return
   explainFile(filePath, scan)
-  await recordScan('file', filePath, scan)
+  // The user has been told that a file which is no DICOM could not be opened.
+  if (scan.dicomFiles > 0) await recordOpened('file', filePath)
 }
 
 /** Says why the user, who has opened one file, sees nothing or also other files of its series. */
@@ -89,18 +85,13 @@ function explainFile(filePath: string, scan: ScanResult): void {
 }
 
 export async function openZipPath(zipPath: string): Promise<void> {
-  let entry: LibraryEntry | undefined
   const scan = await openSource('zip', zipPath, async (isOver) => {
     const archive = await extractZip(zipPath)
     if (isOver()) return undefined
-    entry = archive.entry
     explainLost([archive])
     return vexa.scanFolder(archive.scanRoot)
   })
-  if (scan) await recordScan('zip', zipPath, scan)
-  // The host has put the archive into the history before anybody knew what it holds.
-  const unused = scan?.dicomFiles === 0 && !entry?.isFavourite ? entry : undefined
-  if (unused) await updateHistory(() => vexa.library.remove(unused.id))
+  if (scan) await recordOpened('zip', zipPath)
 }
 
 const isWithin = (path: string, folder: string): boolean =>
@@ -131,7 +122,7 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     explainLost(sources)
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   }, others)
-  if (!scan?.dicomFiles) return
+  if (!scan) return
   // Whoever drops all that a folder holds also drops files that are no images. They do not belong in the history.
   const listed = new Set(Array.from(scanSessionApi.instances(), ({ filePath }) => filePath))
   const opened = items.filter(({ kind, path }) => kind !== 'file' || listed.has(path)).slice(0, LIBRARY_RECENT_MAX)
