@@ -53,8 +53,8 @@ export function LayoutToolbar() {
           onClick={choose(layout)}
         />
       ))}
-      <LinkButtons />
       {ADVANCED_WINDOWS.length > 0 && <AdvancedWindowButtons />}
+      <LinkButtons />
       <hr className={styles.divider} />
       <SnapshotButton />
     </div>
