@@ -62,7 +62,7 @@ it('sets the window in exact numbers and keeps it where they are none', async ()
 it('shows no window for a series without an image, and marks it in the list although all its files were read', async () => {
   const row = page.getByRole('treeitem', { name: '#3 Broken' })
   await row.click()
-  await row.getByRole('img', { name: '1 slice could not be read' }).waitFor()
+  await row.getByText('1 slice could not be read').waitFor()
   expect([await field('WL').inputValue(), await field('WW').isDisabled()]).toEqual(['', true])
   await page.getByText('#1 Chest').click()
   await expect.poll(() => field('WW').inputValue()).toBe('400')

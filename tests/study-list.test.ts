@@ -69,9 +69,8 @@ it('is walked through with the arrow keys, and chosen from with Enter', async ()
   expect(await row('Rescaled').evaluate((element) => element === document.activeElement)).toBe(true)
 })
 
-it('says what the mark of a series means while the pointer rests on it', async () => {
-  await row('Plain').getByRole('img', { name: 'All slices loaded' }).hover()
-  await page.getByRole('tooltip').getByText('All slices loaded').waitFor()
+it('says of a series that all its slices are loaded', async () => {
+  await row('Plain').getByText('All slices loaded').waitFor()
 })
 
 it('opens a source again from the history, and keeps the study when that has gone', async () => {

@@ -1,4 +1,4 @@
-import { BookOpen, Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Star, Sun, type LucideIcon } from 'lucide-react'
+import { BookOpen, Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Search, Star, Sun, type LucideIcon } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { LOCALES } from '#shared/windows/locale.ts'
@@ -6,6 +6,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { openAbout, openHelp, reportProblem } from '../../dialogs/index.ts'
 import { askForExport, useActiveImages } from '../../export/index.ts'
 import { useLocale, useTheme } from '../../ui/index.ts'
+import { Flag } from './flag.tsx'
 import styles from './left-rail.module.css'
 import { OpenMenu } from './open-menu.tsx'
 import { goHome, useGrid, useScanSession } from '../../session/index.ts'
@@ -50,6 +51,7 @@ export function LeftRail() {
         />
       ))}
       <div className={styles.space} />
+      <RailButton icon={<Search />} label={t('leftRail.search')} hint={t('common:topBar.searchPlaceholder')} disabled />
       <ExportButton />
       <LanguageSwitch />
       <ThemeSwitch />
@@ -88,14 +90,13 @@ function LanguageSwitch() {
   const { locale, setLocale } = useLocale()
   const next = LOCALES[LOCALES.indexOf(locale) + 1] ?? LOCALES[0]
   const name = t(`language.${next}`)
-  const code = next.toUpperCase()
+  const hint = t('language.switchTo', { locale: name })
   return (
     <RailButton
-      icon={<b className={styles.language}>{code}</b>}
+      icon={<Flag of={next} />}
       label={name}
-      hint={t('language.switchTo', { locale: name })}
-      // Somebody who speaks to the computer says what he sees: the code, the name or both.
-      aria-label={`${code} ${name}`}
+      hint={hint}
+      aria-label={hint}
       onClick={() => {
         setLocale(next)
         reportUsage({ type: 'languageChanged' })

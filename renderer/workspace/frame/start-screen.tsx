@@ -21,6 +21,8 @@ export function StartScreen() {
         <Trans i18nKey="slogan" components={{ emphasis: <em /> }} />
       </h1>
       <p className={styles.about}>
+        {t('tagline')}
+        <br />
         {t('emptyStart.subtitle')}
         <br />
         {t('emptyStart.privacyLine1')}

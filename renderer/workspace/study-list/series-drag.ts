@@ -2,7 +2,7 @@
 const SERIES_DRAG_MIME = 'application/x-orvelle-series'
 
 export function startSeriesDrag(transfer: DataTransfer, seriesUID: string): void {
-  transfer.setData(SERIES_DRAG_MIME, seriesUID)
+  for (const type of [SERIES_DRAG_MIME, 'text/plain']) transfer.setData(type, seriesUID)
   transfer.effectAllowed = 'copy'
 }
 

@@ -160,7 +160,12 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
     if (isWithoutPicture && unreadable === 0) return null
     const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
     const Icon = unreadable > 0 ? TriangleAlert : CircleCheck
-    return <Icon role="img" aria-label={label} className={unreadable > 0 ? styles.unreadable : styles.loaded} {...tooltip(label)} />
+    return (
+      <small className={unreadable > 0 ? styles.unreadable : styles.loaded} {...tooltip(label)}>
+        <Icon aria-hidden />
+        <span>{label}</span>
+      </small>
+    )
   }
   const { loaded, total } = progress
   return (
