@@ -102,6 +102,7 @@ beforeAll(async () => {
   program = await startProgram({ path: path.join(folder, 'study'), env: { ...LARGER_SCREEN, TMPDIR: path.join(folder, 'temp') } })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
+  await page.getByText(/^#1 /).click()
   await page.getByRole('region', { name: 'Viewport' }).getByText(`1 / ${SLICES}`, { exact: true }).waitFor()
 })
 

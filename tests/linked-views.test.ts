@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Attributes } from './dicom/attributes.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
+import { fillCells } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** Columns and rows of all images. Their pixels measure 4 mm. */
@@ -79,6 +80,8 @@ beforeAll(async () => {
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
+  await button('Four-up grid').click()
+  await fillCells(page, ['Thin', 'Thick', 'Side', 'Elsewhere'])
 })
 
 afterAll(async () => {

@@ -16,10 +16,10 @@ const chosen = () => page.getByRole('treeitem', { selected: true })
 beforeAll(async () => {
   const files = ['Ada', 'Zoe'].flatMap((PatientName, patient) =>
     Array.from({ length: SERIES }, (_, at) => {
-      const common = { PatientName, PatientID: PatientName, StudyInstanceUID: `1.2.${patient + 1}`, SeriesNumber: at + 1, StudyDescription: `${PatientName}'s study` }
-      // The program begins with the largest series. Here that one stands far down in the list.
-      const slices = patient === 1 && at === 15 ? 4 : 2
-      return makeSeries({ slices }, common).map((attributes, slice) => [`${PatientName}/${at}/${slice}`, makeDicom(attributes)] as const)
+      // The program begins with a scout only where it finds nothing else. Here the one series that is none stands far down in the list.
+      const ImageType = ['ORIGINAL', 'PRIMARY', patient === 1 && at === 15 ? 'AXIAL' : 'LOCALIZER']
+      const common = { PatientName, PatientID: PatientName, StudyInstanceUID: `1.2.${patient + 1}`, SeriesNumber: at + 1, StudyDescription: `${PatientName}'s study`, ImageType }
+      return makeSeries({ slices: 2 }, common).map((attributes, slice) => [`${PatientName}/${at}/${slice}`, makeDicom(attributes)] as const)
     }),
   )
   program = await startProgram({ files: Object.fromEntries(files.flat()) })

@@ -6,6 +6,16 @@ export async function chooseSeries(main: Page, name: string, modality = 'CT'): P
   await main.getByText(`${modality} · ${name} ·`).waitFor()
 }
 
+/** Shows the series in the cells, one after the other. Which one a scan shows by itself depends on the file that it reads first. */
+export async function fillCells(main: Page, names: readonly string[]): Promise<void> {
+  for (const [index, name] of [...names.entries()].toReversed()) {
+    const cell = main.getByRole('region', { name: `Viewport ${index + 1}` })
+    await cell.focus()
+    await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
+    await cell.getByText(`· ${name} ·`).waitFor()
+  }
+}
+
 /** Presses the button and answers the page of the window that it opens. */
 export async function openWindow(button: Locator): Promise<Page> {
   const opened = button.page().context().waitForEvent('page')

@@ -11,7 +11,7 @@ import { BLOCK_MM, EDGE_MM, makePlacePhantom, planeInPicture } from './dicom/mak
 import { report, reportItem } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
-import { openWindow } from './open-series.ts'
+import { fillCells, openWindow } from './open-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The slices of the series "Body" lie this far apart. */
@@ -86,6 +86,8 @@ beforeAll(async () => {
   page = program.page
   await page.setViewportSize({ width: 1280, height: 1000 })
   await page.getByText('Patients: 1').waitFor()
+  await button('Four-up grid').click()
+  await fillCells(page, ['Body', 'Side', 'Thick'])
 })
 
 afterAll(async () => {

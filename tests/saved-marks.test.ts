@@ -68,6 +68,7 @@ beforeAll(async () => {
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
+  await page.getByText(/^#1 /).click()
   await page.getByRole('button', { name: 'Show details panel' }).click()
 })
 
