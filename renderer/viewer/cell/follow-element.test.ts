@@ -10,7 +10,7 @@ const followed = vi.hoisted(() => ({ viewport: undefined as Listener | undefined
 vi.mock('../../imaging/index.ts', () => ({
   followLoadFailures: nothing, followRecovery: nothing, followViewport: (_element: unknown, _id: string, listener: Listener) => ((followed.viewport = listener), () => {}), dropHalfDrawn: () => {}, stackView: () => ({}),
 }))
-vi.mock('../../tools/index.ts', () => ({ putDrawingsIntoPictures: nothing, setViewportKind: () => {} }))
+vi.mock('../../tools/index.ts', () => ({ calibrations: { subscribe: nothing }, putDrawingsIntoPictures: nothing, setViewportKind: () => {} }))
 vi.mock('./follow-size.ts', () => ({ followSize: nothing }))
 
 it.each([true, false])('comes back where a clip was when its cell went, and else to the image to which the cell was led: %s', (playing) => {
