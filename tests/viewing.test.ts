@@ -6,6 +6,8 @@ import { makeSeries } from './dicom/make-series.ts'
 import { eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 36
+/** With fewer slices no other plane is offered. */
+const PHASE_SLICES = 32
 const SIZE = 32
 
 let program: RunningProgram
@@ -51,7 +53,7 @@ beforeAll(async () => {
     `IM${index + 1}`,
     makeDicom(attributes, { pixel: (x, y) => 1000 + index * 2 + (x === 16 && y === 16 ? 1 : 0) }),
   ])
-  const heart = makeSeries({ slices: 5, phases: 3 }, { ...shape, SeriesNumber: 2, SeriesDescription: 'Heart' }).map(
+  const heart = makeSeries({ slices: PHASE_SLICES, phases: 3 }, { ...shape, SeriesNumber: 2, SeriesDescription: 'Heart' }).map(
     (attributes, index) => [`PH${index + 1}`, makeDicom(attributes, { pixel: () => 1040 })],
   )
   const withoutWindow = { Rows: SIZE, Columns: SIZE, Modality: 'MR', SeriesNumber: 3, SeriesDescription: 'Empty at first' }
@@ -211,15 +213,32 @@ it('keeps the window when a plane is left while it is being made', async () => {
 
 it('steps through the phases of a series without a black moment, at the same slice', async () => {
   await page.getByText('Heart - Phase 1 / 3').click()
-  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === '5')
+  await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(PHASE_SLICES))
   await page.keyboard.press('End')
-  await reaches(5)
+  await reaches(PHASE_SLICES)
   await eventually('the heart', async () => (await darkestWithin(0)) > 100)
   const darkest = darkestWithin(2000)
   await page.keyboard.press('Alt+ArrowRight')
   await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
   expect(await darkest).toBeGreaterThan(100)
-  await reaches(5)
+  await reaches(PHASE_SLICES)
+  // A rebuilt plane stays on screen until that of the next phase is there, and so do the letters of its sides.
+  const left = page.locator('[data-edge=left]')
+  await page.getByRole('radio', { name: /^Sagittal/ }).click()
+  await left.getByText('A', { exact: true }).waitFor()
+  const seen = left.evaluate(async (letter) => {
+    const read = new Set<string | null | undefined>()
+    for (const end = performance.now() + 2000; performance.now() < end; await new Promise(requestAnimationFrame)) {
+      read.add((letter.isConnected ? letter : document.querySelector('[data-edge=left]'))?.textContent)
+    }
+    return [...read]
+  })
+  await page.keyboard.press('Alt+ArrowRight')
+  await page.getByText('Phase 3 / 3', { exact: true }).waitFor()
+  expect(await seen).toEqual(['A'])
+  await page.getByRole('radio', { name: /^Axial/ }).click()
+  await reaches(PHASE_SLICES)
+  await page.keyboard.press('Alt+ArrowLeft')
 })
 
 it('keeps zoom and tool through phases that pass faster than their images come', async () => {

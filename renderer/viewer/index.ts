@@ -21,6 +21,7 @@ export {
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
 export { isSamePicture, type PatientPoint, type Picture, type Place } from './state/place.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
+export { isCovered } from './state/covered-views.ts'
 export { NO_IMAGE, type LiveImage } from './state/cell-state.ts'
 export type { LayoutPreset } from '#shared/windows/window-records.ts'
 export { LAYOUTS, MAX_VIEWPORT_SLOTS, visibleSlotCount, type Grid } from './state/grid-layout.ts'

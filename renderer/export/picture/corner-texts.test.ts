@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import type { OverlayContext } from '../../viewer/index.ts'
 import { drawCornerTexts } from './corner-texts.ts'
+import { drawSideLetters } from './side-letters.ts'
 
-/** Draws the texts where every letter is 6 pixels wide, and answers where each lies. */
+const TURNED = { top: 'R', bottom: 'L', left: 'P', right: 'A' }
+
+/** Draws the texts and the letters of the sides where every letter is 6 pixels wide, and answers where each text lies. */
 function draw(width: number, height: number, about: Partial<OverlayContext>, anonymize: boolean) {
   const drawn: { readonly text: string; readonly left: number; readonly right: number; readonly top: number }[] = []
   const context = {
@@ -19,20 +22,23 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     },
   }
   const whole = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5], wl: 40, ww: 400, ...about } as const
-  drawCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: 26 })
-  return drawn
+  const texts = drawCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: 26 })
+  const corners = drawn.splice(0)
+  drawSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts, scaleRoom: 26 })
+  return { corners, sides: drawn.map(({ text }) => text) }
 }
 
 test('the texts in the right corner below stand above the scale bar', () => {
-  const feet = draw(480, 400, {}, true).filter(({ left, top }) => left > 240 && top > 200).map(({ top }) => top + 10)
+  const feet = draw(480, 400, {}, true).corners.filter(({ left, top }) => left > 240 && top > 200).map(({ top }) => top + 10)
   expect(feet).toHaveLength(2)
   expect(Math.max(...feet)).toBeLessThanOrEqual(400 - 26)
 })
 
-test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('no two texts meet in a picture of %d by %d pixels', (width, height) => {
+test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('a picture of %d by %d pixels tells left from right, and no two texts meet', (width, height) => {
   const about = { patientName: 'Montgomery^Wilhelmina', patientId: '12345678', studyDescription: 'Thorax and abdomen', seriesDescription: 'A long name '.repeat(9), seriesNumber: 3 }
   for (const anonymize of [false, true]) {
-    const drawn = draw(width, height, about, anonymize)
+    const { corners: drawn, sides } = draw(width, height, about, anonymize)
+    expect(sides.some((side) => side === 'L' || side === 'R')).toBe(true)
     for (const one of drawn) {
       expect([one.left >= 0, one.right <= width, one.top >= 0], one.text).toEqual([true, true, true])
       const met = drawn.filter((other) => other !== one && Math.abs(other.top - one.top) < 10 && other.left < one.right && one.left < other.right)

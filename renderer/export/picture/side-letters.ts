@@ -28,20 +28,29 @@ export function drawSideLetters(context: CanvasRenderingContext2D, sides: Pictur
   context.lineJoin = 'round'
 
   const halfOf = (letters: string) => context.measureText(letters).width / 2
-  /** Takes the first place that is clear of all texts. A very small picture may have none. */
-  const write = (letters: string, x: number, places: readonly number[]) => {
+  const isClear = (letters: string, x: number, y: number) => {
     const [half, halfHeight] = [halfOf(letters), fontSize / 2]
-    const isClear = (y: number) => !texts.some((text) => meet(text, { left: x - half, right: x + half, top: y - halfHeight, bottom: y + halfHeight }))
-    const y = places.find(isClear)
-    if (y === undefined) return
-    context.strokeText(letters, x, y)
-    context.fillText(letters, x, y)
+    return !texts.some((text) => meet(text, { left: x - half, right: x + half, top: y - halfHeight, bottom: y + halfHeight }))
   }
+  /** Takes the first place that is clear of all texts. A very small picture may have none. */
+  const placed = (letters: string, x: number, places: readonly number[]) =>
+    ({ letters, x, y: places.find((y) => isClear(letters, x, y)), lastResort: places.at(-1)! })
   /** From an edge towards the middle. */
   const inwards = (from: number, step: number) => Array.from({ length: Math.ceil(height / 4 / fontSize) }, (_, index) => from + index * step)
-  write(sides.top, width / 2, inwards(margin + fontSize / 2, fontSize))
-  write(sides.bottom, width / 2, inwards(height - Math.max(margin, scaleRoom) - fontSize / 2, -fontSize))
-  write(sides.left, margin + halfOf(sides.left), [height / 2])
-  write(sides.right, width - margin - halfOf(sides.right), [height / 2])
+  const all = [
+    placed(sides.top, width / 2, inwards(margin + fontSize / 2, fontSize)),
+    placed(sides.bottom, width / 2, inwards(height - Math.max(margin, scaleRoom) - fontSize / 2, -fontSize)),
+    placed(sides.left, margin + halfOf(sides.left), [height / 2]),
+    placed(sides.right, width - margin - halfOf(sides.right), [height / 2]),
+  ]
+  // Nobody must take the patient's left for his right, so one of these two stands even on a text.
+  const leftAndRight = all.filter(({ letters }) => /[LR]/.test(letters))
+  const needed = leftAndRight.some(({ y }) => y !== undefined) ? undefined : leftAndRight[0]
+  for (const each of all) {
+    const y = each === needed ? each.lastResort : each.y
+    if (y === undefined) continue
+    context.strokeText(each.letters, each.x, y)
+    context.fillText(each.letters, each.x, y)
+  }
   context.restore()
 }

@@ -54,14 +54,15 @@ export function createCellImages({ load, state, element, look, notes, onNewTools
     },
     onOpened() {
       look.open()
-      // If a rebuilt plane is coming back, its picture stays on top until the plane's own viewport is there, with tools.
-      if (!reformat.resume()) {
+      const isPlaneComing = reformat.resume()
+      // If a plane is coming back, its picture stays on top until the plane's own viewport is there, with tools.
+      if (!isPlaneComing || !state.getState().rebuilt) {
         attachViewportTools(viewportId)
         onNewTools()
         state.setState({ rebuilt: null })
         void still.letGo()
-        reformat.freeMemory()
       }
+      if (!isPlaneComing) reformat.freeMemory()
       onOpened()
     },
     onPosition: notes.image,

@@ -34,7 +34,10 @@ export type CellReformat = {
   end(): void
   /** Call after the cell has loaded its series again. Shows the plane that the user has chosen, and answers whether there is one. */
   resume(): boolean
-  /** Whether the viewport of a plane is there already, but still has the toolkit's window and zoom instead of the user's. */
+  /**
+   * Whether the viewport holds something else than the picture on screen: acquired images while a plane comes back, or a plane that
+   * does not have the user's window and zoom yet.
+   */
   isUnfinished(): boolean
   /** Frees the volumes. Call once the viewport shows something else or is gone. */
   freeMemory(): void
@@ -63,7 +66,7 @@ export function createCellReformat(cell: {
   const state = createStore(() => OWN_IMAGES)
   let switching: AbortController | undefined
   const volumes: SeriesVolume[] = []
-  let isUnfinished = false
+  let isReplaced = false
   let unfollowChoice: (() => void) | undefined
 
   async function build({ plane }: PlaneChoice): Promise<void> {
@@ -83,10 +86,10 @@ export function createCellReformat(cell: {
       const view = choiceNow()?.view
       const onReplace = () => {
         cell.onReplace(element)
-        isUnfinished = true
+        isReplaced = true
       }
       if (!(await showReformat({ element, viewportId, plane, view, onReplace }, volume)) || signal.aborted) return
-      isUnfinished = false
+      isReplaced = false
       for (const earlier of volumes.splice(0, volumes.length - 1)) earlier.release()
       state.setState({ plane, loading: false, volume })
       cell.onShown()
@@ -132,7 +135,7 @@ export function createCellReformat(cell: {
     },
     end() {
       switching?.abort()
-      isUnfinished = false
+      isReplaced = false
       state.setState({ ...OWN_IMAGES, plane: choiceNow()?.plane ?? null })
     },
     resume() {
@@ -140,7 +143,7 @@ export function createCellReformat(cell: {
       if (choice) void build(choice)
       return choice !== null
     },
-    isUnfinished: () => isUnfinished,
+    isUnfinished: () => isReplaced || (cell.state.getState().rebuilt !== null && !cellView(viewportId)?.isRebuilt),
     freeMemory() {
       for (const volume of volumes.splice(0)) volume.release()
       unfollowChoice?.()

@@ -6,6 +6,7 @@ import type { SeriesLoader } from '../loading/series-loader.ts'
 import type { LiveImage } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid-layout.ts'
 import { latestPerFrame } from '../state/latest-per-frame.ts'
+import { noteCover } from '../state/covered-views.ts'
 import { overlayPreferences } from '../state/overlay-preferences.ts'
 import type { Live } from '../state/live.ts'
 import type { CellLook } from './cell-look.ts'
@@ -71,6 +72,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
       },
       onCamera: viewChange.request,
     }),
+    noteCover(viewportId, reformat.isUnfinished),
     followSize(element),
     followLoadFailures(loader.fill),
     followRecovery(cell.begin),

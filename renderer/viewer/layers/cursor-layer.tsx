@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { cellView, followPictures } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
+import { isCovered } from '../state/covered-views.ts'
 import { linkedViews } from './linked-views.ts'
 import { useIsActive } from '../cell/use-cell.ts'
 import styles from './layers.module.css'
@@ -41,8 +42,7 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
   useLayoutEffect(() => {
     const draw = () => {
       const { point } = linkedViews.getState()
-      // While another plane is being made, a still picture of the old one covers the cell.
-      if (cell.reformat.isUnfinished()) return
+      if (isCovered(cell.viewportId)) return
       const view = cellView(cell.viewportId)
       const place = point && cell.holds(point) ? view?.placeOf(point.position) : undefined
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
@@ -63,7 +63,7 @@ function Picker({ cell, element }: CursorProps) {
     const end = new AbortController()
     const options = { capture: true, signal: end.signal }
     const pick = (event: PointerEvent) => {
-      const view = cellView(cell.viewportId)
+      const view = isCovered(cell.viewportId) ? undefined : cellView(cell.viewportId)
       const position = view?.patientPointAt(event)
       if (position) linkedViews.setState({ point: { position, frameOfReference: view?.frameOfReference() } })
     }

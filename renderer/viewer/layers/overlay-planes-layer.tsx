@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
+import { isCovered } from '../state/covered-views.ts'
 import styles from './layers.module.css'
 import { drawOverlays, overlayPictures, matrixOfImage } from './overlay-picture.ts'
 
@@ -32,7 +33,7 @@ function createPainter(viewportId: string, canvas: HTMLCanvasElement): () => voi
   let shown = pictures
   let shownAt = ''
   return () => {
-    const view = cellView(viewportId)
+    const view = isCovered(viewportId) ? undefined : cellView(viewportId)
     pictures = overlayPictures(view, pictures)
     const matrix = pictures.planes.length > 0 ? matrixOfImage(view) : undefined
     canvas.hidden = !matrix

@@ -6,6 +6,7 @@ import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import { cellView, followPictures, mayShareSpace, viewportIdForSlot } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
+import { isCovered } from '../state/covered-views.ts'
 import { linkedViews } from './linked-views.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
@@ -17,15 +18,13 @@ type ReferenceLineProps = {
   readonly viewportId: string
   /** The viewport of the active cell, whose slice cuts the others. */
   readonly activeViewportId: string
-  /** True while another plane is being made, and a still picture of the old one covers the cell. */
-  readonly isUnfinished: () => boolean
 }
 
 /** Shows a line where the slice of the active cell cuts the image in this one. */
-export function ReferenceLineLayer({ cell: { slot, viewportId, grid, reformat } }: { readonly cell: Cell }) {
+export function ReferenceLineLayer({ cell: { slot, viewportId, grid } }: { readonly cell: Cell }) {
   const isOn = useStore(linkedViews, ({ referenceLines }) => referenceLines)
   const activeSlot = useStore(grid, (now) => now.activeSlot)
-  return isOn && slot !== activeSlot && <ReferenceLine viewportId={viewportId} activeViewportId={viewportIdForSlot(activeSlot)} isUnfinished={reformat.isUnfinished} />
+  return isOn && slot !== activeSlot && <ReferenceLine viewportId={viewportId} activeViewportId={viewportIdForSlot(activeSlot)} />
 }
 
 function lineIn(layer: SVGSVGElement, viewportId: string, activeViewportId: string): Line | undefined {
@@ -40,18 +39,18 @@ function lineIn(layer: SVGSVGElement, viewportId: string, activeViewportId: stri
   return from && to && clipLine([from, to], layer.clientWidth, layer.clientHeight)
 }
 
-function ReferenceLine({ viewportId, activeViewportId, isUnfinished }: ReferenceLineProps) {
+function ReferenceLine({ viewportId, activeViewportId }: ReferenceLineProps) {
   const layer = useRef<SVGSVGElement>(null)
   const line = useRef<SVGPathElement>(null)
   useLayoutEffect(() => {
     const draw = () => {
-      if (isUnfinished()) return
+      if ([viewportId, activeViewportId].some(isCovered)) return
       const ends = lineIn(layer.current!, viewportId, activeViewportId)
       setAttribute(line.current!, 'd', ends ? `M${ends.join('L')}` : '')
     }
     draw()
     return endAll([viewportId, activeViewportId].map((each) => followPictures(each, draw)))
-  }, [viewportId, activeViewportId, isUnfinished])
+  }, [viewportId, activeViewportId])
   return (
     <svg ref={layer} aria-hidden data-qa="reference-line" className={`${styles.layer} ${styles.referenceLine}`}>
       <path ref={line} />

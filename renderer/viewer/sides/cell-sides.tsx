@@ -1,27 +1,27 @@
-import { useLayoutEffect, useState } from 'react'
-import type { PictureSides } from '#shared/geometry/body-planes.ts'
-import { followPictures } from '../../imaging/index.ts'
+import { useLayoutEffect } from 'react'
+import { useStore } from 'zustand'
+import { cellView, followPictures } from '../../imaging/index.ts'
 import type { Cell } from '../cell/cell.ts'
+import { isCovered } from '../state/covered-views.ts'
 import styles from './cell-sides.module.css'
 import { PatientSides } from './patient-sides.tsx'
 import { sidesInCell } from './sides-in-cell.ts'
 
-/** Shows at the edges of a cell which sides of the patient lie there. They rarely change, so few pictures render anything here. */
-export function CellSides({ cell: { viewportId, reformat } }: { readonly cell: Cell }) {
-  const [sides, setSides] = useState<PictureSides>()
+/**
+ * Shows at the edges of a cell which sides of the patient lie there. They rarely change, so few pictures render anything here. The
+ * cell's state keeps them, because its picture stays on screen while the next phase is loaded.
+ */
+export function CellSides({ cell: { viewportId, state } }: { readonly cell: Cell }) {
+  const sides = useStore(state, (now) => now.sides)
   useLayoutEffect(() => {
-    let shown = ''
     const follow = () => {
-      // While another plane is being made, a still picture of the old one covers the cell.
-      if (reformat.isUnfinished()) return
+      if (isCovered(viewportId) || !cellView(viewportId)) return
       const now = sidesInCell(viewportId)
-      const letters = now ? Object.values(now).join() : ''
-      if (letters === shown) return
-      shown = letters
-      setSides(now)
+      const isSame = Object.values(now ?? {}).join() === Object.values(state.getState().sides ?? {}).join()
+      if (!isSame) state.setState({ sides: now })
     }
     follow()
     return followPictures(viewportId, follow)
-  }, [viewportId, reformat])
+  }, [viewportId, state])
   return <PatientSides sides={sides} className={styles.inCell} />
 }

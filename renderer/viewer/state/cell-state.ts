@@ -3,6 +3,7 @@
  * shows such a value subscribes to it and writes it into the page itself.
  */
 import { createStore } from 'zustand/vanilla'
+import type { PictureSides } from '#shared/geometry/body-planes.ts'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import type { ImageId, Plane, Presentation, ReformatView } from '../../imaging/index.ts'
 import type { LoadedPresentation } from './presentations.ts'
@@ -39,9 +40,11 @@ export type CellState = LiveImage & {
   readonly chosenWindow?: ChosenWindow
   /** The saved presentations of the acquired image on screen, and the one that is switched on. */
   readonly saved: { readonly matching: readonly LoadedPresentation[]; readonly shown?: LoadedPresentation }
-  /** What the rebuilt plane on screen shows, if there is one. All other fields keep how the acquired images were left. */
+  /** What the rebuilt plane on screen shows, if there is one. The fields of an image keep how the acquired ones were left. */
   readonly rebuilt: RebuiltImage | null
   readonly planeChoice: PlaneChoice | null
+  /** The sides of the patient at the edges of the picture on screen, be it an acquired image or not. Absent where the file tells none. */
+  readonly sides?: PictureSides | undefined
 }
 
 export const NOTHING_SHOWN: CellState = { sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, planeChoice: null }

@@ -3,6 +3,7 @@ import { numberedUid } from '#shared/images/own-uids.ts'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
 import type { ImageUid } from '../../lesions/index.ts'
+import { isCovered } from '../../viewer/index.ts'
 import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { imageOf, type StackImage } from '../measured/stack.ts'
 
@@ -16,7 +17,7 @@ export type Place = {
 
 /** The image on screen. Undefined for a rebuilt plane, since that is no image of the series. */
 export function imageOnScreen(cell: MeasuredCell): { readonly uid: ImageUid; readonly imageId: ImageId } | undefined {
-  const imageId = stackView(cell.viewportId)?.imageId()
+  const imageId = isCovered(cell.viewportId) ? undefined : stackView(cell.viewportId)?.imageId()
   const header = imageId && headerOfImage(imageId)
   if (!header) return undefined
   const uid = header.SOPInstanceUID as string | undefined
