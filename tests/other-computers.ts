@@ -47,6 +47,7 @@ export const OTHER_COMPUTERS: readonly OtherComputer[] = [
   { name: 'all addresses blocked', policies: { URLBlocklist: ['*'] }, says: 'URLBlocklist', seconds: 5 },
   { name: 'scripts forbidden', policies: { DefaultJavaScriptSetting: 2 }, says: 'is not there yet', seconds: 21 },
   ...(hasSamples ? [{ name: 'compiling forbidden', policies: { DefaultJavaScriptJitSetting: 2 }, opens: COMPRESSED, shows: 'DefaultJavaScriptJitSetting', seconds: 6 }] : []),
+  ...(hasSamples ? [{ name: '3-D graphics forbidden', policies: { Disable3DAPIs: true }, opens: COMPRESSED, shows: 'Disable3DAPIs', seconds: 6 }] : []),
   {
     name: 'all of it forbidden, but Orvelle allowed',
     policies: {

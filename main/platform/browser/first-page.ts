@@ -20,8 +20,8 @@ export type PageSource = {
 }
 
 type Arrival =
-  /** Without a compiler, which images and lesions need, most compressed images cannot be shown. */
-  | { readonly page: 'reached'; readonly hasCompiler: boolean }
+  /** A browser may be allowed to show only a part of all images, or none. */
+  | { readonly page: 'reached'; readonly showsAll: boolean }
   /** The browser does not find the host. */
   | { readonly page: 'unreachable' }
   | { readonly page: 'refused'; readonly reason: 'toolsForbidden' | 'signInForced' | 'cookiesForbidden' | 'addressForbidden' }
@@ -30,6 +30,8 @@ const refused = (reason: Extract<Arrival, { page: 'refused' }>['reason']): Arriv
 
 /** How often the host checks what the browser shows, as long as it has not asked for the first page. */
 const CHECK_INTERVAL_MS = 200
+/** Most compressed images need a compiler, and all images need the graphics. */
+const SHOWS_ALL = "typeof WebAssembly !== 'undefined' && document.createElement('canvas').getContext('webgl2') !== null"
 /** Browsers up to version 131 may answer for a page only when it has loaded, and the host has to let it load first. */
 const OLD_BROWSER_MS = 1000
 
@@ -61,21 +63,22 @@ async function afterFailedAttach(devTools: DevTools, targetId: string): Promise<
   return targetInfos.some((target) => target.targetId === targetId) ? refused('toolsForbidden') : endWithWindow(devTools)
 }
 
-export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'], { asked, sendOn }: ExpectedBrowser): Promise<Arrival> {
+/** `isPartEnough` saves asking whether the browser can show all images, for which it has to start its graphics. */
+export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'], { asked, sendOn }: ExpectedBrowser, isPartEnough: boolean): Promise<Arrival> {
   const { send } = devTools
   const targetId = await findPage(devTools, asked)
   if (!targetId) return refused('signInForced')
   const isAsked = asked.then(() => true)
 
   async function letIn(sessionId: string): Promise<Arrival> {
-    const compiler = send('Runtime.evaluate', { expression: 'typeof WebAssembly' }, sessionId).then(({ result }) => result.value !== 'undefined')
-    const whenKnown = withinTime(OLD_BROWSER_MS, compiler.catch(() => true), true)
+    const showsAll = async () => isPartEnough || (await send('Runtime.evaluate', { expression: SHOWS_ALL }, sessionId)).result.value !== false
+    const whenKnown = withinTime(OLD_BROWSER_MS, showsAll().catch(() => true), true)
     // Set for the page's own profile, which is not the browser's first one where private windows are prescribed.
     await send('Network.setCookie', { ...cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }, sessionId)
     const arrived = sendOn()
     for (;;) {
       const hasCookie = await Promise.race([arrived, delay(CHECK_INTERVAL_MS, undefined)])
-      if (hasCookie !== undefined) return hasCookie ? { page: 'reached', hasCompiler: await whenKnown } : refused('cookiesForbidden')
+      if (hasCookie !== undefined) return hasCookie ? { page: 'reached', showsAll: await whenKnown } : refused('cookiesForbidden')
       // Fails when the user has closed the window on the way.
       await send('Target.getTargetInfo', { targetId })
     }

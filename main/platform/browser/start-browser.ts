@@ -60,8 +60,8 @@ async function startOne(installed: InstalledBrowser, userData: string, source: P
   for (const route of routesToTry(folder)) {
     const expected = source.expectBrowser()
     const browser = await spawnAnswering(installed, folder, browserFlags(folder, route, source.port))
-    const arrival = await inTime(browser, leadToPage(browser.devTools, source.cookie, expected)).catch((error: Error) => error)
-    if ('page' in arrival && arrival.page === 'reached' && (arrival.hasCompiler || isPartEnough)) {
+    const arrival = await inTime(browser, leadToPage(browser.devTools, source.cookie, expected, isPartEnough)).catch((error: Error) => error)
+    if ('page' in arrival && arrival.page === 'reached' && arrival.showsAll) {
       noteRoute(folder, route)
       noteGraphics(browser.devTools, folder)
       return browser

@@ -53,7 +53,7 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
       onFailed(error) {
         console.error('The reference views could not be shown:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
-        onFailed()
+        onFailed(error)
       },
     })
   })

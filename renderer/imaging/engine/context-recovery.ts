@@ -6,6 +6,7 @@
 import { Enums, eventTarget } from '@cornerstonejs/core'
 import { releaseAllTrackedImageIds } from '../files/image-ids.ts'
 import { destroyViewportToolGroup } from '../tools/tool-groups.ts'
+import { NoGraphicsError } from './no-graphics-error.ts'
 import { destroyRenderingEngine, enabledViewportIds, hasLostContext } from '../stack/viewports.ts'
 
 /** Sent on the window when the shared engine has been given up. Whoever shows images then builds them again. */
@@ -46,14 +47,36 @@ export function followRecovery(onReset: () => void): () => void {
   return () => window.removeEventListener(WEBGL_RECOVERY_RESET_EVENT, onReset)
 }
 
+type Settling = { readonly resolve: () => void; readonly reject: (error: Error) => void }
+
+/** While there are no graphics, this is what everybody waits for who wants to draw. Once they have been given up, it fails. */
+let absence: (Settling & { readonly end: Promise<void> }) | undefined
+
+export const untilGraphicsAreBack = (): Promise<void> | undefined => absence?.end
+
 /** Answers the function that removes the listeners. */
 export function installWebglRecovery(log: (message: string) => void): () => void {
   let resets: readonly number[] = []
   let lostAt = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  /** From now on the views show no number or text that belongs to a picture which they cannot draw. */
+  const reset = () => {
+    destroyStackRendering(enabledViewportIds())
+    window.dispatchEvent(new Event(WEBGL_RECOVERY_RESET_EVENT))
+  }
+  const beginAbsence = () => {
+    let settling!: Settling
+    const end = new Promise<void>((resolve, reject) => (settling = { resolve, reject }))
+    absence = { end, ...settling }
+    // Nobody may be waiting.
+    end.catch(() => {})
+    reset()
+  }
   const giveUp = () => {
     log('graphics contexts keep getting lost; giving up')
+    if (!absence) beginAbsence()
+    absence?.reject(new NoGraphicsError())
     window.dispatchEvent(new Event(WEBGL_RECOVERY_FAILED_EVENT))
   }
   const rebuild = () => {
@@ -61,6 +84,7 @@ export function installWebglRecovery(log: (message: string) => void): () => void
     clearTimeout(timer)
     timer = undefined
     if (!canDraw()) {
+      if (!absence) beginAbsence()
       if (Date.now() - lostAt > NO_CONTEXT_LIMIT_MS) giveUp()
       else timer = setTimeout(rebuild, RESTORE_TIMEOUT_MS)
       return
@@ -69,8 +93,9 @@ export function installWebglRecovery(log: (message: string) => void): () => void
     if (!counted) return giveUp()
     resets = counted
     log('building the rendering engine anew')
-    destroyStackRendering(enabledViewportIds())
-    window.dispatchEvent(new Event(WEBGL_RECOVERY_RESET_EVENT))
+    if (!absence) return reset()
+    absence.resolve()
+    absence = undefined
   }
   const onLost = (event: Event) => {
     // An engine that was given up on purpose loses its contexts too. By then the toolkit no longer knows it.

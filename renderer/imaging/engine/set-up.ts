@@ -1,9 +1,10 @@
-import { init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
+import { getShouldUseCPURendering, init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
 import { metaData, registerDefaultProviders } from '@cornerstonejs/metadata'
 import { init as initTools } from '@cornerstonejs/tools'
 import { log as headerLog } from 'dcmjs'
 import { warmUpDecoding } from '../decoding/decode-pool.ts'
-import { installWebglRecovery } from './context-recovery.ts'
+import { installWebglRecovery, untilGraphicsAreBack } from './context-recovery.ts'
+import { NoGraphicsError } from './no-graphics-error.ts'
 import { tellFrameIdsToToolkit } from '../files/image-ids.ts'
 import { registerFileImageLoader } from '../files/image-loader.ts'
 import { registerFrameHeaders } from '../headers/frame-header.ts'
@@ -41,6 +42,8 @@ export function prepareReading(): void {
 function setUp(): void {
   // One graphics context serves all cells. The toolkit would otherwise open seven.
   initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
+  // The toolkit would let the processor draw. That way knows nothing of our tables of greys, and the first picture would stay for ever.
+  if (getShouldUseCPURendering()) throw new NoGraphicsError()
   initTools()
   showGreyTables()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
@@ -50,7 +53,8 @@ let pending: Promise<void> | undefined
 
 /**
  * Prepares the toolkit for drawing, once for the page. A failed attempt may be repeated. This tries out the graphics,
- * which holds the page up for as long as some images take to appear.
+ * which holds the page up for as long as some images take to appear. While they are lost, it waits until they are back. Fails with
+ * a `NoGraphicsError` where there are none.
  */
 export function ensureImagingInitialized(): Promise<void> {
   pending ??= Promise.resolve()
@@ -59,5 +63,5 @@ export function ensureImagingInitialized(): Promise<void> {
       pending = undefined
       throw error
     })
-  return pending
+  return pending.then(untilGraphicsAreBack)
 }

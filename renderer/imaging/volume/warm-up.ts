@@ -4,6 +4,7 @@
  */
 import { cache, Enums, imageLoader, utilities, type Types } from '@cornerstonejs/core'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import { NoGraphicsError } from '../engine/no-graphics-error.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { setStackImages } from '../stack/stack-images.ts'
 import { disableViewport, enabledViewportIds, enableStackViewport, waitFrames } from '../stack/viewports.ts'
@@ -18,7 +19,13 @@ const GRID: VolumeGrid = {
 
 /** Draws an image or a plane, whichever the window is to show first. Does nothing once something is being shown. */
 export async function warmUpGraphics(kind: 'image' | 'plane'): Promise<void> {
-  await ensureImagingInitialized()
+  try {
+    await ensureImagingInitialized()
+  } catch (error) {
+    // The user is told when there is an image to show. Reports and films need no graphics.
+    if (error instanceof NoGraphicsError) return
+    throw error
+  }
   await waitFrames(1)
   if (enabledViewportIds().length > 0) return
   const name = 'warm-up'

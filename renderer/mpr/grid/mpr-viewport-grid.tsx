@@ -42,7 +42,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       onFailed(error) {
         console.error('The planes could not be shown:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
-        onFailed()
+        onFailed(error)
       },
     }),
   )

@@ -8,7 +8,9 @@ import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { reportUsage, type GpuFacts } from '../../analytics/index.ts'
-import { loadMprVolume, MprGeometryError, SegmentationCacheError, slicesWithin, type MprVolumeLoadRequest, type SeriesVolume } from '../../imaging/index.ts'
+import {
+  loadMprVolume, MprGeometryError, NoGraphicsError, SegmentationCacheError, slicesWithin, type MprVolumeLoadRequest, type SeriesVolume,
+} from '../../imaging/index.ts'
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
 } from '../../viewer/index.ts'
@@ -20,10 +22,10 @@ export type VolumeLoadState = {
   /** Present while a volume is loaded. `growing` holds the images that have arrived and can already be shown. */
   readonly progress?: { readonly loaded: number; readonly total: number; readonly growing?: SeriesVolume }
   /**
-   * Why there is no volume: the images do not form one, their files have changed since, the machine has not enough memory
-   * for all slices, or anything else went wrong.
+   * Why there is no volume: the images do not form one, their files have changed since, nothing can be drawn, the
+   * machine has not enough memory for all slices, or anything else went wrong.
    */
-  readonly failure?: MprGeometryError | 'changed' | 'load' | TooManySlices
+  readonly failure?: MprGeometryError | 'changed' | 'webgl' | 'load' | TooManySlices
 }
 
 export type TooManySlices = { readonly slices: number; /** 0 where not even a small part fits. */ readonly fitting: number }
@@ -42,13 +44,15 @@ export type VolumeLoad = {
   /** Gives up the volume that is being loaded and keeps the one on screen, with the tilt correction that it has. */
   keepShown(): void
   /** Ends the load with a message for the user. To be called when the views could not show the volume. */
-  fail(): void
+  fail(error: unknown): void
   /** Frees all volumes but this one. To be called once no viewport shows any of the others. */
   releaseOthers(volume: SeriesVolume | undefined): void
 }
 
 /** The pause between two updates of the progress. Painting each of them would slow down the load. */
 const PROGRESS_PAUSE_MS = 200
+
+const reasonOf = (error: unknown) => (error instanceof NoGraphicsError ? 'webgl' : 'load')
 
 export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
   readonly kind: Exclude<AdvancedWindowKind, 'segmentation'>
@@ -75,10 +79,10 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const durationMs = performance.now() - openedAt
     reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
   }
-  const fail = (reason: 'changed' | 'load' | MprGeometryError | TooManySlices) => {
+  const fail = (reason: 'changed' | 'webgl' | 'load' | MprGeometryError | TooManySlices) => {
     stopLoading()
     const isGeometry = reason instanceof MprGeometryError
-    reportOpening('fail', isGeometry ? 'geometry' : reason === 'changed' ? reason : reason === 'load' ? 'other' : 'memory')
+    reportOpening('fail', isGeometry ? 'geometry' : reason === 'load' ? 'other' : typeof reason === 'string' ? reason : 'memory')
     if (!isGeometry) reportUsage({ type: 'volumeStrain', level: 'fail' })
     state.setState({ failure: reason }, true)
   }
@@ -128,7 +132,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       if (signal.aborted) return
       console.error('The volume could not be made:', error)
       if (error instanceof SegmentationCacheError) failForMemory(0.5)
-      else fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? error : 'load')
+      else fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? error : reasonOf(error))
     } finally {
       monitor.dispose()
     }
@@ -174,7 +178,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       const { volume } = state.getState()
       if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
     },
-    fail: () => fail('load'),
+    fail: (error) => fail(reasonOf(error)),
     releaseOthers: (volume) => release(held.filter((each) => each !== volume)),
   }
 }

@@ -1,10 +1,13 @@
 /** Shows planes through one volume, each in a view of its own. */
-import { enablePlaneViewport, getEnabledViewport, giveWay, putVolumeInPlane, untilVolumeDrawn, type Plane, type SeriesVolume } from '../../imaging/index.ts'
+import {
+  enablePlaneViewport, ensureImagingInitialized, getEnabledViewport, giveWay, putVolumeInPlane, untilVolumeDrawn, type Plane, type SeriesVolume,
+} from '../../imaging/index.ts'
 
 type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string; readonly plane: Plane }
 
-/** Shows the volume in a view for each plane. Answers false if the views were closed meanwhile. */
+/** Shows the volume in a view for each plane. Answers false if the views were closed meanwhile. Waits for the graphics if they are lost. */
 export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
+  await ensureImagingInitialized()
   const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
   // Whenever a viewport is added, the toolkit draws all others again. So all are added first, and only then get the volume.

@@ -19,7 +19,7 @@ export type VolumeViewProps = {
   /** Closes the window and goes back to the main one. */
   readonly onExit: () => void
   /** To be called when the volume cannot be shown. */
-  readonly onFailed: () => void
+  readonly onFailed: (error: unknown) => void
 }
 
 type VolumeWindowProps = VolumeWish & {
@@ -140,6 +140,7 @@ function Failure({ kind, failure, onFewer }: FailureProps) {
   const text = () => {
     if (fitting > 0) return t('mpr.errors.fewerSlices', { slices: count(slices), fitting: count(fitting) })
     if (slices > 0) return t('mpr.errors.noMemory')
+    if (failure === 'webgl') return t('viewport.noGraphics')
     return t(failure === 'changed' ? 'common:scan.sourceChanged' : `mpr.errors.openFailed.${kind}`)
   }
   return (

@@ -37,7 +37,7 @@ export function VolumePicture({ session, volume, onFailed, isLight, children }: 
       onFailed(error) {
         console.error('The volume could not be drawn:', error)
         noteIssue('viewport_render_crashed', { seriesUID: session.seriesInstanceUID })
-        onFailed()
+        onFailed(error)
       },
     })
   })

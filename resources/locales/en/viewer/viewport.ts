@@ -14,6 +14,7 @@ export const viewport = {
   imageTooLarge: 'This image has too many rows or columns to be shown here.',
   lateImage: 'This image could not be decoded in time.',
   forbiddenImage: 'This image is compressed, and a policy of this computer, "DefaultJavaScriptJitSetting", keeps the browser from unpacking it. An administrator can allow it for Orvelle alone, with "http://orvelle.localhost" in the policy "JavaScriptJitAllowedForSites". It also helps to install another browser: Chrome, Edge or Chromium.',
+  noGraphics: 'No image can be drawn, because the browser offers no 3D graphics (WebGL). A policy of this computer, "Disable3DAPIs", may forbid them, or the graphics card does not work. What helps: restart Orvelle or the computer, update the driver of the graphics card, or install another browser: Chrome, Edge or Chromium.',
   tryAgain: 'Try again',
   noImages: 'No displayable images in this series',
   planeGroup: 'Image plane',

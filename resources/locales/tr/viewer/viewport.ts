@@ -14,6 +14,7 @@ export const viewport = {
   imageTooLarge: 'Bu görüntü burada gösterilemeyecek kadar çok satır veya sütun içeriyor.',
   lateImage: 'Bu görüntü zamanında işlenemedi.',
   forbiddenImage: 'Bu görüntü sıkıştırılmış ve bu bilgisayardaki "DefaultJavaScriptJitSetting" ilkesi tarayıcının onu açmasını engelliyor. Bir yönetici, "JavaScriptJitAllowedForSites" ilkesine "http://orvelle.localhost" ekleyerek yalnızca Orvelle için izin verebilir. Başka bir tarayıcı kurmak da işe yarar: Chrome, Edge veya Chromium.',
+  noGraphics: 'Hiçbir görüntü çizilemiyor, çünkü tarayıcı 3B grafik (WebGL) sunmuyor. Bu bilgisayardaki "Disable3DAPIs" ilkesi bunu yasaklıyor olabilir ya da ekran kartı çalışmıyordur. Şunlar işe yarar: Orvelle\'i veya bilgisayarı yeniden başlatmak, ekran kartının sürücüsünü güncellemek ya da başka bir tarayıcı kurmak: Chrome, Edge veya Chromium.',
   tryAgain: 'Yeniden dene',
   noImages: 'Bu seride gösterilebilecek görüntü yok',
   planeGroup: 'Görüntü düzlemi',
