@@ -4,6 +4,9 @@ import type { Point } from '#shared/geometry/view-place.ts'
 const SIDE_PX = 240
 const ZOOM = 3
 
+/** Without a rim, what is enlarged would pass for a part of the image. */
+export const GLASS = 'border-radius: 50%; overflow: hidden; outline: 2px solid var(--image-text-muted); box-shadow: 0 4px 24px #000;'
+
 type Loupe = { move(place: Point): void; end(): void }
 
 /** `view` is the element that holds the picture. Positions are in px from its upper left corner. */
@@ -12,8 +15,7 @@ export function showLoupe(view: HTMLElement, start: Point): Loupe {
   const glass = document.createElement('canvas')
   glass.width = glass.height = SIDE_PX * scale
   glass.className = 'loupe'
-  glass.style.cssText = `position: absolute; top: 0; left: 0; width: ${SIDE_PX}px; height: ${SIDE_PX}px; border-radius: 50%;
-    outline: 2px solid var(--image-text-muted); box-shadow: 0 4px 24px #000; pointer-events: none`
+  glass.style.cssText = `position: absolute; top: 0; left: 0; width: ${SIDE_PX}px; height: ${SIDE_PX}px; pointer-events: none; ${GLASS}`
   const context = glass.getContext('2d')!
   context.imageSmoothingQuality = 'high'
   const picture = view.querySelector('canvas')!

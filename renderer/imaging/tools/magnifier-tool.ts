@@ -1,6 +1,6 @@
 import { getEnabledElement, StackViewport } from '@cornerstonejs/core'
 import { MagnifyTool, type Types } from '@cornerstonejs/tools'
-import { showLoupe } from './loupe.ts'
+import { GLASS, showLoupe } from './loupe.ts'
 
 /** Shows the loupe until the mouse button is released. */
 function magnifyPicture(element: HTMLDivElement, start: readonly [number, number]): void {
@@ -32,7 +32,11 @@ export class MagnifierTool extends MagnifyTool {
     const magnifyImage = this.preMouseDownCallback
     this.preMouseDownCallback = (event: Types.EventTypes.InteractionEventType) => {
       const { element, currentPoints } = event.detail
-      if (getEnabledElement(element)?.viewport instanceof StackViewport) return magnifyImage(event)
+      if (getEnabledElement(element)?.viewport instanceof StackViewport) {
+        magnifyImage(event)
+        element.querySelector<HTMLElement>('.magnifyTool')!.style.cssText += GLASS
+        return true
+      }
       magnifyPicture(element, currentPoints.canvas)
       return true
     }
