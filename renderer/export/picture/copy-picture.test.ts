@@ -12,3 +12,20 @@ it.each([true, false])('copies an image without its patient, whatever it is aske
   expect(await copyPicture(asked)).toBe(ok)
   expect(takePicture).toHaveBeenLastCalledWith(expect.objectContaining({ viewportId: 'cell', anonymize: true, includeLabels: false }))
 })
+
+it('leaves the last of several copies in the clipboard, however long an earlier one takes', async () => {
+  const ends: (() => void)[] = []
+  const copyImageToClipboard = vi.fn(() => new Promise((resolve) => ends.push(() => resolve({ ok: true }))))
+  vi.stubGlobal('vexa', { copyImageToClipboard })
+  const asked = { viewportId: 'cell' } as CaptureParams
+  const first = copyPicture(asked)
+  await vi.waitFor(() => expect(copyImageToClipboard).toHaveBeenCalledTimes(1))
+  const replaced = copyPicture(asked, () => false)
+  const last = copyPicture(asked)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(copyImageToClipboard).toHaveBeenCalledTimes(1)
+  ends[0]!()
+  await vi.waitFor(() => expect(copyImageToClipboard).toHaveBeenCalledTimes(2))
+  ends[1]!()
+  expect(await Promise.all([first, replaced, last])).toEqual([true, false, true])
+})

@@ -6,10 +6,19 @@ import { takePicture } from './take-picture.ts'
 /** Copies and snapshots are anonymous, since they are made at a single press without a question. */
 export const QUICK_SETTINGS: ExportSettings = resolveEffectiveExportSettings({ ...DEFAULT_EXPORT_SETTINGS, anonymize: true })
 
-/** Copies a picture of the cell to the clipboard, in its size on screen and always anonymous. */
-export async function copyPicture(params: CaptureParams): Promise<boolean> {
+let writing: Promise<unknown> = Promise.resolve()
+
+/**
+ * Copies a picture of the cell to the clipboard, in its size on screen and always anonymous. The picture is taken at once. If a later
+ * one was asked for while it was being made, it must not replace that, and `isWanted` answers false.
+ */
+export async function copyPicture(params: CaptureParams, isWanted = () => true): Promise<boolean> {
   const { kind: _, ...quick } = QUICK_SETTINGS
   const picture = await takePicture({ ...params, ...quick })
   const image = picture && (await encodePicture(picture, QUICK_SETTINGS))
-  return image !== undefined && (await vexa.copyImageToClipboard(image)).ok
+  await writing
+  if (!image || !isWanted()) return false
+  const copying = vexa.copyImageToClipboard(image)
+  writing = copying.catch(() => {})
+  return (await copying).ok
 }

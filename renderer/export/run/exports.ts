@@ -127,21 +127,19 @@ async function copyCell(cell: Cell, wanted?: Picture): Promise<boolean> {
   return shown !== undefined && (!wanted || isSamePicture(shown, wanted)) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
 }
 
-async function copyActiveCell(): Promise<boolean> {
-  const cell = await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
-  if (!cell) return false
-  const isCopied = await copyCell(cell).catch(() => false)
-  if (!isCopied) countIssue('export_frame_failed')
-  return isCopied
-}
+let copies = 0
 
-let isCopying = false
-
+/** Whoever copies again before the first copy is there means the image that he sees now, and is told about that one alone. */
 export async function copyImage(): Promise<void> {
-  if (isCopying) return
-  isCopying = true
-  noteCopied(await copyActiveCell())
-  isCopying = false
+  const copy = ++copies
+  const isLast = () => copy === copies
+  const active = activeCell(grid.getState())
+  // What is on screen is taken without a pause, since the user may scroll on at once.
+  const cell = active?.picture() ? active : await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
+  const isCopied = cell !== undefined && (await copyPicture(paramsFor(cell, QUICK_SETTINGS), isLast).catch(() => false))
+  if (!isLast()) return
+  if (cell && !isCopied) countIssue('export_frame_failed')
+  noteCopied(isCopied)
 }
 
 /**

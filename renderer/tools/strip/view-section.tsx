@@ -1,5 +1,4 @@
 import { Copy, RotateCcw, ZoomIn, ZoomOut } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { hasButton, toolsIn } from '../records/tools.ts'
 import { isCtModality } from '../view/ct-window-presets.ts'
@@ -58,18 +57,12 @@ function ZoomButtons({ viewportId }: Pick<SectionProps['cell'], 'viewportId'>) {
 
 function CopyButton({ copyImage }: Pick<SectionProps['cell'], 'copyImage'>) {
   const { t } = useTranslation('viewer')
-  const [isBusy, setBusy] = useState(false)
-  const copy = async () => {
-    setBusy(true)
-    await copyImage().finally(() => setBusy(false))
-  }
   return (
     <StripButton
       icon={<Copy />}
       text={t('toolStrip.rows.copyImage')}
       title={t('toolStrip.tools.copyImage')}
-      disabled={isBusy}
-      onClick={() => void copy()}
+      onClick={() => void copyImage()}
     />
   )
 }

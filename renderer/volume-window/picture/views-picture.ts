@@ -10,7 +10,10 @@ export const COLOUR_BETWEEN_VIEWS = '#282d32'
 
 type Place = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
-async function drawDrawings(context: CanvasRenderingContext2D, layer: SVGSVGElement, { x, y, width, height }: Place): Promise<void> {
+/** Draws a part of the picture as it was when the picture was asked for. */
+type Paint = (context: CanvasRenderingContext2D) => Promise<void> | void
+
+function drawingsIn(layer: SVGSVGElement, { x, y, width, height }: Place): Paint {
   const copy = layer.cloneNode(true) as SVGSVGElement
   const { clientWidth, clientHeight } = layer.parentElement!
   copy.removeAttribute('style')
@@ -19,19 +22,25 @@ async function drawDrawings(context: CanvasRenderingContext2D, layer: SVGSVGElem
   copy.setAttribute('height', String(height))
   const image = new Image()
   image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`
-  await image.decode()
-  context.drawImage(image, x, y, width, height)
+  return async (context) => {
+    await image.decode()
+    context.drawImage(image, x, y, width, height)
+  }
 }
 
-function drawText(context: CanvasRenderingContext2D, element: HTMLElement, { x, y, width, height }: Place, scale: number): void {
+function textIn(element: HTMLElement, { x, y, width, height }: Place, scale: number): Paint {
   const { fontWeight, fontSize, fontFamily, color, backgroundColor } = getComputedStyle(element)
-  context.fillStyle = backgroundColor
-  context.fillRect(x, y, width, height)
-  context.font = `${fontWeight} ${Number.parseFloat(fontSize) * scale}px ${fontFamily}`
-  context.textAlign = 'center'
-  context.textBaseline = 'middle'
-  context.fillStyle = color
-  context.fillText(element.innerText, x + width / 2, y + height / 2)
+  const text = element.innerText
+  const font = `${fontWeight} ${Number.parseFloat(fontSize) * scale}px ${fontFamily}`
+  return (context) => {
+    context.fillStyle = backgroundColor
+    context.fillRect(x, y, width, height)
+    context.font = font
+    context.textAlign = 'center'
+    context.textBaseline = 'middle'
+    context.fillStyle = color
+    context.fillText(text, x + width / 2, y + height / 2)
+  }
 }
 
 /** Puts the views into one picture, as they are on screen. Answers undefined while none of them has an image. */
@@ -62,11 +71,11 @@ export async function pictureOfViews(frame: HTMLElement, background = COLOUR_BET
     const { x, y, width: shownWidth, height: shownHeight } = placeOf(image)
     context.drawImage(image, x, y, shownWidth, shownHeight)
   }
-  for (const layer of [...frame.querySelectorAll<SVGSVGElement>('.svg-layer')].filter(isSeen)) {
-    await drawDrawings(context, layer, placeOf(layer.parentElement!))
-  }
-  for (const text of [...frame.querySelectorAll<HTMLElement>('[data-in-picture]')].filter(isSeen)) {
-    drawText(context, text, placeOf(text), scale)
-  }
+  // The user may scroll on before the drawings are decoded, so all of them are read now.
+  const paints = [
+    ...[...frame.querySelectorAll<SVGSVGElement>('.svg-layer')].filter(isSeen).map((layer) => drawingsIn(layer, placeOf(layer.parentElement!))),
+    ...[...frame.querySelectorAll<HTMLElement>('[data-in-picture]')].filter(isSeen).map((text) => textIn(text, placeOf(text), scale)),
+  ]
+  for (const paint of paints) await paint(context)
   return canvas
 }
