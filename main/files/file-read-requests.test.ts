@@ -45,7 +45,7 @@ it.skipIf(process.platform === 'win32')('refuses a file that a link has taken th
   expect(await read('study/IM1')).toBe(DENIED)
 })
 
-it.skipIf(process.platform === 'win32')('leaves named pipes alone, which would keep every other read waiting', { timeout: 10_000 }, async () => {
+it.skipIf(process.platform === 'win32')('leaves named pipes alone, which would keep every other read waiting', async () => {
   const pipes = ['a', 'b', 'c', 'd'].map((name) => `study/${name}`)
   spawnSync('mkfifo', pipes.map(at))
   const answers = Promise.all(pipes.map(read))

@@ -51,9 +51,6 @@ function fakeWorker(body: string): string {
   return script
 }
 
-// Machines that run many tests at once start processes slowly.
-vi.setConfig({ testTimeout: 20_000 })
-
 test('every file gets its own answer, whoever parses it', async () => {
   startPool(realWorker, { workers: 2 })
   const asked = [files.slice(0, 10), files.slice(10, 11), files.slice(11), [], [folder, realWorker]]

@@ -115,7 +115,7 @@ test('names that no file can have, or that are taken, cost no image; nor does a 
   }
 })
 
-test('bytes behind an archive, and numbers that were too small for it, cost no image', { timeout: 20_000 }, async () => {
+test('bytes behind an archive, and numbers that were too small for it, cost no image', async () => {
   const archive = await makeZip(['first', 'second'].map((name) => ({ name, content: Buffer.from(name), compress: false })))
   await writeFile(zipPath, Buffer.concat([archive, Buffer.alloc(3000)]))
   expect(await filesBelow((await openedZip()).scanRoot)).toEqual(['first', 'second'])
@@ -144,7 +144,7 @@ test('what is damaged is named each time, and the rest is there', async () => {
   }
 })
 
-test('an archive full of one name is no trap', { timeout: 60_000 }, async () => {
+test('an archive full of one name is no trap', async () => {
   const zip = new ZipFile()
   for (let count = 0; count < 20_000; count++) zip.addBuffer(Buffer.alloc(0), 'x', { compress: false })
   zip.end()

@@ -38,7 +38,7 @@ const belonging = (record: InstanceRecord | undefined) => [record?.patientId, re
 describe.runIf(hasSamples)('sample files', () => {
   const discs = path.join(sampleFolder, 'dicomdir-cases')
 
-  test('a disc is the same through its DICOMDIR and without it', { timeout: 30_000 }, async () => {
+  test('a disc is the same through its DICOMDIR and without it', async () => {
     const disc = path.join(sampleFolder, 'ct-head-disc')
     const byDicomdir = tree(await listed(scanFolder, disc))
     expect(byDicomdir).toEqual(tree(await listed((folder, options) => scanFolders([folder], options), disc)))

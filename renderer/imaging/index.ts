@@ -7,7 +7,7 @@ export {
   awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, endMovement, followAnnotations, holdAnnotation, markFinished, showPointer,
 } from './annotations/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
-export { numbersOf, type ImageHeader } from './headers/header-values.ts'
+export { numbersOf, textOf, type ImageHeader } from './headers/header-values.ts'
 export { directionsOfImage } from './headers/image-directions.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export { frameIndexOf, type ImageId } from './headers/image-id.ts'

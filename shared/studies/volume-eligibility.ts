@@ -12,6 +12,7 @@ import { isScoutOrLocalizerSeries } from './localizer-series.ts'
 import { degreesBetween } from '../geometry/angles.ts'
 import { directionsOf, planeNormalFromIop } from '../geometry/slices/slice-plane.ts'
 import { hasDerivableSliceSpacing, hasRepeatedSlicePositions, hasUniformSliceSpacing } from '../geometry/slices/slice-spacing.ts'
+import { isCt, isMr } from '../images/modality.ts'
 
 /** Names the first check that fails. The texts for the user stand under "mpr.errors." in the viewer's messages. */
 export type IneligibilityCode =
@@ -26,12 +27,11 @@ export type CheckedSeries = Pick<IndexSeries, 'kind' | 'modality' | 'seriesDescr
 
 const MIN_SLICES_MR = 24
 const MIN_SLICES = 32
-const MODALITIES: ReadonlySet<string> = new Set(['CT', 'MR'])
 /** Directions further apart than this would shift the edge of an image by several pixels against the others. */
 const MAX_DEVIATION_DEG = 1
 
 export function mprMinSliceCountForModality(modality: string): number {
-  return modality.toUpperCase() === 'MR' ? MIN_SLICES_MR : MIN_SLICES
+  return isMr(modality) ? MIN_SLICES_MR : MIN_SLICES
 }
 
 /** The numbers that are filled into the texts for the codes. */
@@ -100,9 +100,9 @@ function* check(series: CheckedSeries): Steps<SeriesEligibility> {
   const images = singleFrames(pickDisplayableInstances(series.instances))
   yield
   const sliceCount = getSeriesFrameCount(series)
-  const modality = (series.modality || images[0]?.modality || '').toUpperCase()
+  const modality = series.modality || images[0]?.modality || ''
   const checks: readonly Check[] = [
-    ['unsupported_modality', () => !MODALITIES.has(modality)],
+    ['unsupported_modality', () => !isCt(modality) && !isMr(modality)],
     ['localizer_series', () => isScoutOrLocalizerSeries(series, images)],
     ['too_few_slices', () => sliceCount < mprMinSliceCountForModality(modality)],
     ['missing_pixel_data', () => someInSteps(images, ({ hasPixelData }) => !hasPixelData)],

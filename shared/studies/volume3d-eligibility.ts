@@ -6,6 +6,7 @@ import { remember } from '../remember.ts'
 import { checkSeriesEligibility, type CheckedSeries, type SeriesEligibility } from './volume-eligibility.ts'
 import { SPACING_MARGIN_MM } from '../geometry/slices/slice-limits.ts'
 import { typicalSliceSpacingMm } from '../geometry/slices/slice-spacing.ts'
+import { isMr } from '../images/modality.ts'
 
 type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
 type Volume3dEligibility = SeriesEligibility | Refused
@@ -34,7 +35,7 @@ export function isMrAngioSeries(instances: readonly InstanceRecord[]): boolean {
 export const checkVolume3dEligibility = remember((series: CheckedSeries): Volume3dEligibility => {
   const eligibility = checkSeriesEligibility(series)
   const images = singleFrames(pickDisplayableInstances(series.instances))
-  if (!eligibility.ok || (series.modality || images[0]?.modality || '').trim().toUpperCase() !== 'MR') return eligibility
+  if (!eligibility.ok || !isMr(series.modality || images[0]?.modality)) return eligibility
   const refused = (code: Refused['code']): Refused => ({ ...eligibility, ok: false, code })
   if (isDerivedMrSeries(series, images)) return refused('mr_derived_series')
   if (eligibility.sliceCount < MR_3D_MIN_SLICES) return refused('mr_too_few_slices')

@@ -4,6 +4,7 @@ import { untilAborted } from '#shared/until-aborted.ts'
 import { cellView, mayBeShownNow, type PictureSize } from '../../imaging/index.ts'
 import { activeCell, grid } from '../../session/index.ts'
 import { isSamePicture, type Cell, type Picture } from '../../viewer/index.ts'
+import { pause } from '../../ui/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 import { keepPresentation, paramsFor } from '../job/export-cells.ts'
 import { ExportFailure } from '../job/export-failure.ts'
@@ -48,7 +49,7 @@ async function pictureOf(cell: Cell, { picture, first, presentAgain }: Wanted, s
 /** Answers undefined for an image that is damaged, and for one whose file is not there at the given time. */
 async function patientPictureOf(cell: Cell, wanted: Wanted, { settings, signal }: ExportJob, filesUntil: number): Promise<ImageData | undefined> {
   const imageId = 'imageId' in wanted.picture ? wanted.picture.imageId : ''
-  for (const end = performance.now() + PATIENCE_MS; ; await new Promise((resolve) => setTimeout(resolve, RETRY_MS))) {
+  for (const end = performance.now() + PATIENCE_MS; ; await pause(RETRY_MS)) {
     const isBroken = cell.loader.state.getState().broken.has(imageId)
     if (isBroken && (performance.now() > filesUntil || !(await mayBeShownNow(imageId)))) return undefined
     const picture = await pictureOf(cell, wanted, settings, signal)

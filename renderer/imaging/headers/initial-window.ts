@@ -3,6 +3,7 @@
  * The toolkit would make one up where the file has none.
  */
 import { cache, type Types } from '@cornerstonejs/core'
+import { isCt, isMr } from '#shared/images/modality.ts'
 import { greyCurveOf } from './grey-curve.ts'
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
@@ -89,7 +90,7 @@ const UPTAKE_MODALITIES = ['PT', 'NM']
 export function bringsOwnWindow(imageId: ImageId): boolean {
   if (cache.getImage(imageId)?.color) return true
   const header = headerOfImage(imageId)
-  const isForItAlone = textOf(header?.Modality).toUpperCase() === 'MR' || typeof greyCurveOf(header) === 'object'
+  const isForItAlone = isMr(textOf(header?.Modality)) || typeof greyCurveOf(header) === 'object'
   return isForItAlone && ownWindowRange(imageId) !== undefined
 }
 
@@ -98,8 +99,8 @@ export function bringsOwnWindow(imageId: ImageId): boolean {
  * nearly always store the same window, so nothing changes on screen when the other one is there.
  */
 export function hasWindowAtOnce(imageId: ImageId): boolean {
-  const isCt = textOf(headerOfImage(imageId)?.Modality).toUpperCase() === 'CT'
-  return bringsOwnWindow(imageId) || (isCt && ownWindowRange(imageId) !== undefined)
+  const { Modality } = headerOfImage(imageId) ?? {}
+  return bringsOwnWindow(imageId) || (isCt(textOf(Modality)) && ownWindowRange(imageId) !== undefined)
 }
 
 /**

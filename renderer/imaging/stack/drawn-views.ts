@@ -1,3 +1,4 @@
+import { pause } from '../../ui/index.ts'
 import { cellView } from './cell-view.ts'
 import { getEnabledViewport, hasLostContext, RENDERING_ENGINE_ID } from './viewports.ts'
 
@@ -6,8 +7,6 @@ const PATIENCE_MS = 15_000
 const POLL_MS = 100
 /** A page that is out of sight does not draw at all. */
 const DRAWING_LIMIT_MS = 2000
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const isLost = (viewportId: string) => {
   const viewport = getEnabledViewport(viewportId)

@@ -1,4 +1,5 @@
 import { Enums, eventTarget, triggerEvent, type StackViewport } from '@cornerstonejs/core'
+import { pause } from '../../ui/index.ts'
 import { dropHalfDrawn } from '../annotations/annotation-events.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { fileIdOf, frameIndexOf, type ImageId } from '../headers/image-id.ts'
@@ -71,7 +72,7 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
     }
     const toTry = slicesToTry(from, index, stack.imageIds.length).map((slice) => stack.imageIds[slice]!)
     if (restMs > 0 && !isImageLoaded(aimed)) {
-      await new Promise((resolve) => setTimeout(resolve, restMs))
+      await pause(restMs)
       if (move !== lastMove || viewport.isDisabled) return viewport.getCurrentImageId()
     }
     const imageId = await firstLoadable(toTry)

@@ -8,6 +8,7 @@ import {
 } from '../../imaging/index.ts'
 import { forgetAllDrawings } from '../../tools/index.ts'
 import { aspectOf, showVolumeInPlanes } from '../../volume-window/index.ts'
+import { pause } from '../../ui/index.ts'
 import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
 
@@ -101,7 +102,7 @@ const PATIENCE_MS = 15_000
 
 /** Settles once all planes that can be seen are on the page. Answers false if they do not come. */
 export async function untilPlanesDrawn(): Promise<boolean> {
-  for (const end = performance.now() + PATIENCE_MS; performance.now() < end; await new Promise((resolve) => setTimeout(resolve, 100))) {
+  for (const end = performance.now() + PATIENCE_MS; performance.now() < end; await pause(100)) {
     const elements = shown?.elements
     const seen = elements && PLANES.filter((plane) => isSeen(elements[plane]))
     // The planes that were drawn must still be those that are shown.

@@ -2,8 +2,9 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { planeOfSlices } from '#shared/geometry/body-planes.ts'
+import { isCt } from '#shared/images/modality.ts'
 import { noteIssue, type Plane } from '../../imaging/index.ts'
-import { isCtModality, useHistoryKeys } from '../../tools/index.ts'
+import { useHistoryKeys } from '../../tools/index.ts'
 import { followSizes, useKeys } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { Volume3dPanel } from '../../volume3d/index.ts'
@@ -24,7 +25,7 @@ const viewOf = (grid: HTMLElement, plane: Plane) => grid.querySelector<HTMLDivEl
 export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const { preset, maximized, is3dOpen } = useStore(mprArrangement)
-  const has3d = is3dOpen && isCtModality(session.modality)
+  const has3d = is3dOpen && isCt(session.modality)
   const { columns, rows, widths = `repeat(${columns}, minmax(0, 1fr))`, cells } = has3d ? LAYOUT_WITH_3D : layoutOf(preset)
   const grid = useRef<HTMLDivElement>(null)
   const [isReady, setReady] = useState(false)

@@ -1,4 +1,5 @@
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
+import { isCt } from '#shared/images/modality.ts'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { imageIdsOfInstance, initialRange, rangeFromWindow, type VoiRange } from '../../imaging/index.ts'
 
@@ -8,7 +9,7 @@ import { imageIdsOfInstance, initialRange, rangeFromWindow, type VoiRange } from
  * the volume best.
  */
 export function firstRange({ modality, stackSnapshot, instances }: AdvancedViewerSession): VoiRange | undefined {
-  if (modality === 'CT' && stackSnapshot) return rangeFromWindow(stackSnapshot.voi)
+  if (isCt(modality) && stackSnapshot) return rangeFromWindow(stackSnapshot.voi)
   const imageIds = pickDisplayableInstances(instances).flatMap(imageIdsOfInstance)
   return initialRange(imageIds[Math.floor(imageIds.length / 2)] ?? '')
 }

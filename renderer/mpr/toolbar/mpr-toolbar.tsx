@@ -1,8 +1,8 @@
 import { Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { isCt } from '#shared/images/modality.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
-import { isCtModality } from '../../tools/index.ts'
 import { IconButton } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { resetMprView, zoomMprViewport } from '../engine/crosshairs.ts'
@@ -24,8 +24,8 @@ const isColoured = ({ grid, slices }: SeriesVolume) => slices[0]!.length > grid.
 
 export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
-  const isCt = isCtModality(session.modality)
-  const has3d = useStore(mprArrangement, (arrangement) => isCt && is3dSeen(arrangement))
+  const hasVolume = isCt(session.modality)
+  const has3d = useStore(mprArrangement, (arrangement) => hasVolume && is3dSeen(arrangement))
   const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
   return (
     <Toolbar groupNames="in wide windows" label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
@@ -48,7 +48,7 @@ export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {
       <ToolGroup label={t('mpr.sections.layout')}>
         <LayoutMenu has3d={has3d} />
       </ToolGroup>
-      {isCt && <VolumeGroup isOpen={has3d} />}
+      {hasVolume && <VolumeGroup isOpen={has3d} />}
       <ToolGroup label={t('mpr.sections.export')}>
         <ExportMenu />
       </ToolGroup>

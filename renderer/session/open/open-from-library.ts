@@ -1,6 +1,7 @@
 import type { LibraryEntry, ListedLibraryEntry } from '#shared/studies/library-records.ts'
 import type { ScanResult } from '#shared/studies/scan-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { pause } from '../../ui/index.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
 import { openSource } from './change-source.ts'
@@ -14,7 +15,7 @@ const CHECK_MS = 300
 /** Asks the host whether the entry is available now, since a disc or a stick may have come or gone since the last time. */
 async function checkAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntry> {
   const refreshed = refreshLibrary()
-  await (listed.available ? Promise.race([refreshed, new Promise((resolve) => setTimeout(resolve, CHECK_MS))]) : refreshed)
+  await (listed.available ? Promise.race([refreshed, pause(CHECK_MS)]) : refreshed)
   return libraryEntries.getState().entries?.find(({ id }) => id === listed.id) ?? listed
 }
 

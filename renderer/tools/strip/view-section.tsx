@@ -1,7 +1,7 @@
 import { Copy, RotateCcw, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
+import { isCt } from '#shared/images/modality.ts'
 import { hasButton, toolsIn } from '../records/tools.ts'
-import { isCtModality } from '../view/ct-window-presets.ts'
 import { zoomBy } from '../view/view-actions.ts'
 import { PresetPopover } from './preset-popover.tsx'
 import type { SectionProps } from './section-props.ts'
@@ -22,7 +22,7 @@ export function ViewSection(props: SectionProps) {
         return hasButton(tool) && <ToolButton key={tool} tool={tool} {...props} />
       })}
       <CopyButton copyImage={cell.copyImage} />
-      {isCtModality(cell.modality) && <PresetPopover viewportId={viewportId} hasWindow={cell.hasWindow} />}
+      {isCt(cell.modality) && <PresetPopover viewportId={viewportId} hasWindow={cell.hasWindow} />}
       {cell.isModified && (
         <StripButton
           icon={<RotateCcw />}

@@ -1,6 +1,7 @@
 import { ChevronDown, Contrast, RotateCcw, SquareDashed } from 'lucide-react'
 import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isMr } from '#shared/images/modality.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Menu, MenuItem, tooltip } from '../../ui/index.ts'
 import type { SectionProps } from './section-props.ts'
@@ -47,7 +48,7 @@ export function WindowControl({ cell, onSelect }: SectionProps) {
         >
           {t('toolStrip.tools.windowFromRegion')}
         </MenuItem>
-        {cell.modality?.toUpperCase() === 'MR' && (
+        {isMr(cell.modality) && (
           <MenuItem
             icon={<RotateCcw />}
             disabled={!cell.hasStoredWindow}

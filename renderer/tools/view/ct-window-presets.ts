@@ -15,8 +15,6 @@ export const MAX_CUSTOM_WINDOW_PRESETS = 12
 
 const STORAGE_KEY = 'orvelle.ctWindowPresets.custom.v1'
 
-export const isCtModality = (modality: string | undefined): boolean => modality?.trim().toUpperCase() === 'CT'
-
 function isPreset(entry: unknown): entry is CustomWindowPreset {
   const { id, name, wl, ww } = (entry ?? {}) as Partial<Record<keyof CustomWindowPreset, unknown>>
   return typeof id === 'string' && typeof name === 'string' && typeof wl === 'number' && typeof ww === 'number' && ww > 0

@@ -1,8 +1,9 @@
 /** Decides with which window, zoom and orientation a cell shows its images. The cell's state keeps how the user has left them. */
 import type { StoreApi } from 'zustand/vanilla'
+import { isMr } from '#shared/images/modality.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  bringsOwnWindow, cellView, headerOfImage, initialRange, isImageLoaded, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow,
+  bringsOwnWindow, cellView, headerOfImage, initialRange, isImageLoaded, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, textOf,
   WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
@@ -38,7 +39,7 @@ export type CellLook = {
 
 const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: undefined }
 
-const isMr = (imageId: ImageId) => String(headerOfImage(imageId)?.Modality).toUpperCase() === 'MR'
+const isMrImage = (imageId: ImageId) => isMr(textOf(headerOfImage(imageId)?.Modality))
 
 const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
@@ -91,7 +92,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
     state.setState({ chosenWindow: chosen })
     if (sameRange(chosen.range, onScreen)) return
     view?.present({ range: chosen.range })
-    if (isMr(imageId)) reportUsage({ type: 'featureUsed', feature: 'mr_window_auto' })
+    if (isMrImage(imageId)) reportUsage({ type: 'featureUsed', feature: 'mr_window_auto' })
   }
 
   const look: CellLook = {
@@ -123,7 +124,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
     },
     noteDrift(range) {
       const imageId = stackView(viewportId)?.imageId()
-      if (imageId && isMr(imageId) && !sameRange(range, state.getState().presentation?.range)) reportUsage({ type: 'featureUsed', feature: 'mr_window_drift' })
+      if (imageId && isMrImage(imageId) && !sameRange(range, state.getState().presentation?.range)) reportUsage({ type: 'featureUsed', feature: 'mr_window_drift' })
     },
     noteChange() {
       const view = cellView(viewportId)
@@ -158,7 +159,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
     },
     storedWindow() {
       const imageId = stackView(viewportId)?.imageId()
-      return imageId && isMr(imageId) ? ownWindowRange(imageId) : undefined
+      return imageId && isMrImage(imageId) ? ownWindowRange(imageId) : undefined
     },
     applyStoredWindow() {
       const view = stackView(viewportId)

@@ -2,6 +2,7 @@
 import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { planesParallel } from '#shared/geometry/planes.ts'
 import { cellView, isImageLoaded, mayShareSpace, type CellView, type ImageId } from '../../imaging/index.ts'
+import { pause } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import { imageBeside, imageThrough, liesIn } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
@@ -30,8 +31,6 @@ export type CellPlaces = {
 /** Nothing on its way for this long means that nothing will come. Lost graphics take a while until they are rebuilt. */
 const PATIENCE_MS = 5000
 const POLL_MS = 50
-
-const pause = () => new Promise((resolve) => setTimeout(resolve, POLL_MS))
 
 type PlacedCell = {
   readonly viewportId: string
@@ -73,7 +72,7 @@ export function createCellPlaces({ viewportId, loader, look, reformat, cine }: P
   async function settled(signal?: AbortSignal): Promise<Picture | undefined> {
     let end = performance.now() + PATIENCE_MS
     const isOver = () => signal?.aborted === true || performance.now() > end
-    for (; !isOver(); await pause()) {
+    for (; !isOver(); await pause(POLL_MS)) {
       if (picture()) {
         await look.settled()
         const shown = picture()

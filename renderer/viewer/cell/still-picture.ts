@@ -3,6 +3,7 @@
  * of the series and after the graphics were lost. Without the picture the cell would be black for a moment.
  */
 import { cellView } from '../../imaging/index.ts'
+import { pause } from '../../ui/index.ts'
 import styles from './still-picture.module.css'
 
 type StillPicture = {
@@ -91,7 +92,7 @@ export function createStillPicture(viewportId: string, series: string): StillPic
     isHeld: () => cover !== undefined,
     async letGo() {
       const covering = cover
-      await Promise.race([cellView(viewportId)?.draw(), new Promise((resolve) => setTimeout(resolve, LIMIT_MS))])
+      await Promise.race([cellView(viewportId)?.draw(), pause(LIMIT_MS)])
       hasDrawn = true
       if (cover === covering) drop()
     },

@@ -2,6 +2,7 @@ import { isOpticalReadAborted } from '#shared/errors/read-aborted.ts'
 import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { imageIdsForInstance, loadImage, UnreadableImageError } from '../../imaging/index.ts'
+import { pause } from '../../ui/index.ts'
 import { loadErrorKey } from './load-error.ts'
 import type { StackFrame } from './stack-frames.ts'
 
@@ -21,8 +22,6 @@ function retryAfter(error: unknown, { isUnread }: InstanceRecord, refusals: numb
   const mayPass = loadErrorKey(error) === 'failedLoad' || (isUnread && isSourceChanged(error))
   return mayPass && refusals < attempts ? READ_RETRY_MS * refusals : undefined
 }
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 type FrameReading = {
   readonly isWanted: () => boolean

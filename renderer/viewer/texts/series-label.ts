@@ -2,6 +2,7 @@
  * Short names for series whose description names a well-known sequence. A wrong name is worse than a long one: where a
  * description leaves doubt, it is shown as it is.
  */
+import { isCt, isMr } from '#shared/images/modality.ts'
 
 /** Several names may fit a description, and the first one counts. One that is undefined means that none of the others holds. */
 type Names = readonly (readonly [label: string | undefined, pattern: RegExp, when?: 'without contrast'])[]
@@ -50,7 +51,7 @@ const UNCLEAR = /\b(post|km|ivkm)\b/i
 const SPINE = /\b[ctl]( ?)\+\1[ctl]\b/gi
 
 function shortSeriesLabel(description: string, modality: string | undefined): string | undefined {
-  const names = modality === 'MR' ? MR : modality === 'CT' ? CT : []
+  const names = isMr(modality) ? MR : isCt(modality) ? CT : []
   const words = description.replace(/[_\-/\s]+/g, ' ').replace(SPINE, '').trim()
   const hasContrast = CONTRAST.test(words)
   const label = names.find(([, pattern, when]) => pattern.test(words) && !(when && hasContrast))?.[0]

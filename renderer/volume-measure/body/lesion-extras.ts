@@ -1,5 +1,6 @@
 /** Computes what is saved with a lesion besides its volume. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { isCt } from '#shared/images/modality.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
@@ -38,7 +39,7 @@ export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series:
  * maps of iodine and the like. MR has no such unit, so the numbers are those stored in the file.
  */
 async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
-  const isCt = modality === 'CT'
+  const isInHu = isCt(modality)
   let unit: NonNullable<LesionExtras['signal']>['unit'] = 'signal'
   let [count, sum, min, max] = [0, 0, Infinity, -Infinity]
   for (const instance of instances) {
@@ -47,14 +48,14 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     const [imageId] = await imageIdsForInstance(instance)
     const image = imageId && (await imageValues(imageId))
     if (!image) continue
-    if (isCt && valueUnitOf(imageId) === 'HU') unit = 'HU'
+    if (isInHu && valueUnitOf(imageId) === 'HU') unit = 'HU'
     const box = boxAround([region])
     for (const [at, isInside] of sample(region, box).entries()) {
       const column = box.x + (at % box.width)
       const row = box.y + Math.floor(at / box.width)
       if (isInside === 0 || column >= image.columns || row >= image.rows) continue
       const index = row * image.columns + column
-      const value = isCt ? image.values[index]! : image.storedAt(index)
+      const value = isInHu ? image.values[index]! : image.storedAt(index)
       if (!Number.isFinite(value)) continue
       count += 1
       sum += value

@@ -3,6 +3,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { Body, LesionSlice } from '../../../workers/lesions/body/body.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
+import { pause } from '../../ui/index.ts'
 import type { Stack } from '../measured/stack.ts'
 import { outlinedSlices } from '../measured/outlined-slices.ts'
 import { reportFailure } from '../measured/report-failure.ts'
@@ -15,7 +16,7 @@ const WAIT_MS = 200
 export type PlacedBody = { readonly body: Body; readonly axes: StackAxes }
 
 async function build({ slices }: { readonly slices: readonly LesionSlice[] }, signal: AbortSignal): Promise<Body | undefined> {
-  await new Promise((resolve) => setTimeout(resolve, WAIT_MS))
+  await pause(WAIT_MS)
   return runJob('body', slices, { signal })
 }
 

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { isMr } from '#shared/images/modality.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { FeatureRatingCard, useFeatureRatingPrompt } from '../../dialogs/index.ts'
 import { activeLesion } from '../../lesions/index.ts'
@@ -48,7 +49,7 @@ function Control() {
   const saved = useSavedLesions(panel)
   const [preview, setPreview] = useState<readonly VolumeResultRecord[] | null>(null)
   const rating = useFeatureRatingPrompt({
-    feature: 'volume_measure', active: panel.isOpen || preview !== null, ...((modality === 'CT' || modality === 'MR') && { modality }),
+    feature: 'volume_measure', active: panel.isOpen || preview !== null, modality: isMr(modality) ? 'MR' : 'CT',
   })
 
   return (

@@ -1,4 +1,5 @@
 /** Opens a saved lesion, so that it can be measured again. */
+import { isCt } from '#shared/images/modality.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
@@ -52,8 +53,7 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
   const list = way.type === 'new'
     ? addLesion(now, id)
     : { ...changeLesion(now, way.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
-  const isCt = before.series.modality === 'CT'
-  const wizard = method === 'auto' ? finishedWizard(drawing.grownBy, drawing.regions.size, isCt) : null
+  const wizard = method === 'auto' ? finishedWizard(drawing.grownBy, drawing.regions.size, isCt(before.series.modality)) : null
   const opened = { recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }
   cell.lesions.setState(changeLesion(list, id, (lesion) =>
     ({ ...lesion, ...opened, interpolates: interpolatedWhenSaved(record, drawing, before.stack) ?? true })))

@@ -13,7 +13,7 @@ import { GrowCard } from './steps/grow-card.tsx'
 import { RangeCard } from './steps/range-card.tsx'
 import { SeedCard } from './steps/seed-card.tsx'
 import { StepCard } from './steps/step-card.tsx'
-import { isCt, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } from './run/flow.ts'
+import { isInHu, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } from './run/flow.ts'
 import { abandonGrow } from './run/grow-lesion.ts'
 import { grownCount } from './run/grown-drawing.ts'
 import { hasBox } from './run/next-wizard.ts'
@@ -126,7 +126,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, grownSlices, volumeC
   const volume = volumeCm3 === undefined ? undefined : formatCm3(volumeCm3)
   return {
     ...(seed && { seed: t('seed.summary', { slice: (indices.get(seed.image) ?? 0) + 1 }) }),
-    ...(range && { range: t('range.summary', { ...ends(range), unit: t(isCt(flow) ? 'unitHu' : 'unitSignal') }) }),
+    ...(range && { range: t('range.summary', { ...ends(range), unit: t(isInHu(flow) ? 'unitHu' : 'unitSignal') }) }),
     ...(hasBox(wizard) && { box: t('box.summaryDone') }),
     ...(grownSlices > 0 && { grow: t('grow.summary', { count: grownSlices }) }),
     ...(isChecked && { correct: t('correct.volumePending') }),

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { loadVolumeImages } from '../../imaging/index.ts'
+import { pause } from '../../ui/index.ts'
 
 /** Errors are ignored here: loading the volume meets the same files and reports them. */
 const readImages = ({ instances }: AdvancedViewerSession) =>
@@ -8,7 +9,7 @@ const readImages = ({ instances }: AdvancedViewerSession) =>
 
 /** A new session replaces the views. A drag under way, or a text being typed for a drawing, would be lost with them. */
 async function untilHandsRest(): Promise<void> {
-  while (document.querySelector(':active, form')) await new Promise((resolve) => setTimeout(resolve, 200))
+  while (document.querySelector(':active, form')) await pause(200)
 }
 
 /**

@@ -1,6 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { isMr } from '#shared/images/modality.ts'
 import { isMrAngioSeries } from '#shared/studies/volume3d-eligibility.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { ProgressBar } from '../../ui/index.ts'
@@ -14,7 +15,7 @@ import styles from './volume3d-view.module.css'
 
 export const VOLUME_VIEW_ID = 'volume3d-view'
 
-export const isMrSession = ({ modality }: VolumeViewProps['session']): boolean => modality.trim().toUpperCase() === 'MR'
+export const isMrSession = ({ modality }: VolumeViewProps['session']): boolean => isMr(modality)
 
 type VolumePictureProps = Pick<VolumeViewProps, 'session' | 'volume' | 'onFailed'> & {
   readonly isLight: boolean

@@ -1,5 +1,6 @@
 /** The windows that the toolbar offers for the active series. A kind appears here once its window exists. */
 import { Axis3d, Rotate3d, Spline, type LucideIcon } from 'lucide-react'
+import { isMr } from '#shared/images/modality.ts'
 import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
 import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
 import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
@@ -29,7 +30,7 @@ function volume3dRefusal(series: IndexSeries): LocalText | undefined {
   if (eligibility.ok) return undefined
   const { code } = eligibility
   if (code === 'unsupported_modality') return (t) => t('viewer:toolStrip.tools.openVolume3dDisabledNotCt')
-  const isShortMr = code === 'too_few_slices' && series.modality?.toUpperCase() === 'MR'
+  const isShortMr = code === 'too_few_slices' && isMr(series.modality)
   return (t) => t(`viewer:mpr.errors.${isShortMr ? 'mr_too_few_slices' : code}`, mprEligibilityErrorI18n(series.modality))
 }
 

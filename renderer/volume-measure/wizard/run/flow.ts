@@ -1,4 +1,5 @@
 /** Reads and changes the state of the semi-automatic method for one lesion, and reports its use. */
+import { isCt } from '#shared/images/modality.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
 import { changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../../measured/measured-cell.ts'
@@ -12,7 +13,7 @@ export type Flow = {
 const modalityOf = ({ cell }: Flow) => measuredSeriesOf(cell.listed.getState()).modality
 
 /** True if the values of the series are Hounsfield units. */
-export const isCt = (flow: Flow): boolean => modalityOf(flow) === 'CT'
+export const isInHu = (flow: Flow): boolean => isCt(modalityOf(flow))
 
 export const lesionOf = ({ lesions }: LesionList, { lesionId }: Flow) => lesions.find(({ id }) => id === lesionId)
 
@@ -23,7 +24,7 @@ const beginnings = { ct: newWizard(true), others: newWizard(false) }
  * drawn anew.
  */
 export const wizardIn = (list: LesionList, flow: Flow): Wizard =>
-  lesionOf(list, flow)?.wizard ?? (isCt(flow) ? beginnings.ct : beginnings.others)
+  lesionOf(list, flow)?.wizard ?? (isInHu(flow) ? beginnings.ct : beginnings.others)
 
 export const wizardOf = (flow: Flow): Wizard => wizardIn(flow.cell.lesions.getState(), flow)
 

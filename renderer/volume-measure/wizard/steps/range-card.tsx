@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Button, formatNumber, IconButton, Slider } from '../../../ui/index.ts'
 import { Halves } from '../../cards/halves.tsx'
 import type { Wizard } from '../../../lesions/index.ts'
-import { isCt, tell, type Flow } from '../run/flow.ts'
+import { isInHu, tell, type Flow } from '../run/flow.ts'
 import type { Bound } from '../run/next-wizard.ts'
 import { suggestAgain } from '../on-image/pick-seed.ts'
 import styles from './step-cards.module.css'
@@ -50,7 +50,7 @@ function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRo
   return (
     <div className={styles.row}>
       <Slider
-        label={name} caption={`${name} · ${t(isCt(flow) ? 'unitHu' : 'unitSignal')}`} text={formatNumber(value)} disabled={!canChange}
+        label={name} caption={`${name} · ${t(isInHu(flow) ? 'unitHu' : 'unitSignal')}`} text={formatNumber(value)} disabled={!canChange}
         min={bounds.min} max={bounds.max} value={Math.min(bounds.max, Math.max(bounds.min, value))}
         onChange={(to) => tell(flow, { type: 'boundMoved', bound, to })}
       />

@@ -1,0 +1,5 @@
+/** Files should state the modality in capitals and without blanks, but not all do. */
+const is = (code: string) => (modality: string | undefined): boolean => modality?.trim().toUpperCase() === code
+
+export const isCt = is('CT')
+export const isMr = is('MR')
