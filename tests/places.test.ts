@@ -230,6 +230,9 @@ it('saves and copies what was asked for, also while that is still being made', a
   const isClear = (_: unknown, index: number) => (index * GAP_MM) % BLOCK_MM !== 0
   expect(planes.filter(isClear)).toEqual(wanted.filter(isClear))
   await shows(1, MIDDLE.y)
+  // The planes lack what the damaged slices held.
+  await page.getByRole('alertdialog').getByText('of this series are damaged').waitFor()
+  await page.keyboard.press('Escape')
 })
 
 it('opens the three planes where the user was, and saves them also when the graphics have just been lost', async () => {
