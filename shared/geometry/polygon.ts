@@ -10,3 +10,12 @@ export function crossingsAt(polygon: readonly Point[], y: number): readonly numb
   }
   return crossings.toSorted((a, b) => a - b)
 }
+
+/** The area within the outline of a polygon. */
+export function areaWithin(polygon: readonly Point[]): number {
+  const doubled = polygon.reduce((sum, [x, y], index) => {
+    const [nextX, nextY] = polygon[(index + 1) % polygon.length]!
+    return sum + x * nextY - nextX * y
+  }, 0)
+  return Math.abs(doubled) / 2
+}

@@ -50,10 +50,11 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     if (!image) continue
     if (isInHu && valueUnitOf(imageId) === 'HU') unit = 'HU'
     const box = boxAround([region])
-    for (const [at, isInside] of sample(region, box).entries()) {
+    const inside = sample(region, box)
+    for (let at = inside.indexOf(1); at >= 0; at = inside.indexOf(1, at + 1)) {
       const column = box.x + (at % box.width)
       const row = box.y + Math.floor(at / box.width)
-      if (isInside === 0 || column >= image.columns || row >= image.rows) continue
+      if (column >= image.columns || row >= image.rows) continue
       const index = row * image.columns + column
       const value = isInHu ? image.values[index]! : image.storedAt(index)
       if (!Number.isFinite(value)) continue

@@ -9,12 +9,13 @@ import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/i
 import { measuredIn } from '../measured/measured-cell.ts'
 import { filledInCount } from '../measured/slice-gaps.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { savedOf } from '../results/study-results.ts'
 import { presentRecords } from '../saving/build-record.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
 import { savedElsewhere, volumeOf } from '../saving/unsaved.ts'
-import { whyNotSavableText } from '../saving/why-not-savable.ts'
+import { saveErrorText, whyNotSavableText } from '../saving/why-not-savable.ts'
 import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
 import { copySavedPicture } from './copy-saved-picture.ts'
@@ -77,7 +78,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
             </Notice>
           )}
           {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
-          {error && <Notice tone="error">{t(`result.saveError.${error}`)}</Notice>}
+          {error && <Notice tone="error">{saveErrorText(error, lesion, savedOf(series))}</Notice>}
           {filledIn > 0 && (
             <Button icon={<Check />} className={styles.acceptAll} onClick={() => void acceptGhosts(cell, lesion.id)} {...tooltip(whyNot!)}>
               {t('result.acceptInterpolated', { count: filledIn })}

@@ -7,14 +7,15 @@ import { nameOf } from '../saving/build-record.ts'
 import type { Unsaved } from './unsaved-in.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedElsewhere } from '../saving/unsaved.ts'
-import { whyNotSavableText } from '../saving/why-not-savable.ts'
+import { saveErrorText, whyNotSavableText } from '../saving/why-not-savable.ts'
 
 /** Explains why a lesion could not be saved. */
 export function WhyLeft({ cell, lesion }: Unsaved) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const error = useStore(saves, ({ errors }) => errors.get(lesion.id))
   const measured = measuredIn(cell)
-  const isElsewhere = savedElsewhere(lesion, savedOf(measured.series)) !== undefined
-  const why = whyNotSavableText(lesion, measured.stack) ?? (isElsewhere ? t('result.elsewhere.left') : t(`result.saveError.${error ?? 'write_failed'}`))
+  const results = savedOf(measured.series)
+  const isElsewhere = savedElsewhere(lesion, results) !== undefined
+  const why = whyNotSavableText(lesion, measured.stack) ?? (isElsewhere ? t('result.elsewhere.left') : saveErrorText(error ?? 'write_failed', lesion, results))
   return <Notice tone="error">{`${isolated(nameOf(lesion))}: ${why}`}</Notice>
 }

@@ -8,12 +8,20 @@ const stackOf = (...uids: string[]): Stack =>
   ({ images: uids.map((uid) => ({ uid, rows: 50, columns: 50 })), indices: new Map(uids.map((uid, index) => [uid, index])) })
 const region = withPolygon(undefined, [[5, 5], [20, 5], [20, 30]], 'add', { rows: 50, columns: 50 })!
 
-test('outlines come back on their images, wherever these lie by then, and all or none', () => {
+test('outlines come back on their images, wherever these lie by then, and all or none', async () => {
   const drawing: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['b', region], ['a', region]]) }
-  const saved = savedOutlines(drawing, stackOf('a', 'b'))
+  const saved = await savedOutlines(drawing, stackOf('a', 'b'))
   expect(saved.outlines.map(({ sopInstanceUID }) => sopInstanceUID)).toEqual(['a', 'b'])
   expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('x', 'b', 'a'))).toMatchObject(drawing)
   expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('a'))).toBeUndefined()
+})
+
+test('a large outline does not change each time that it is saved', async () => {
+  const whole = withPolygon(undefined, [[100, 100], [420, 180], [300, 400]], 'add', { rows: 500, columns: 500 })!
+  const stack: Stack = { images: [{ uid: 'a', rows: 500, columns: 500 }], indices: new Map([['a', 0]]) }
+  const saved = await savedOutlines({ ...NOTHING_DRAWN, regions: new Map([['a', whole]]) }, stack)
+  expect(saved.outlines[0]!.brushMaskRle).toBeUndefined()
+  expect(await savedOutlines(drawingOfSaved({ method: 'slice', ...saved }, stack)!, stack)).toEqual(saved)
 })
 
 test('so do lines and marks', () => {

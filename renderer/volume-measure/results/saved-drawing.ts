@@ -1,6 +1,9 @@
 /** Converts the drawing of a lesion into what the study's file stores, and back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { outlinesOf, regionsOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import { MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
+import { regionsOf, type StoredPiece } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
+import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
 import { sliceVolumeOf } from '../measured/lesion-figures.ts'
 import { imageOf, type Stack } from '../measured/stack.ts'
@@ -9,10 +12,21 @@ import { imagesOfSaved } from './saved-images.ts'
 
 type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'abcLines' | 'abcSlices'>
 
+/**
+ * What the file has of regions that were saved, or read from their lines. These are not quite exact, so they are written again as they are,
+ * or the region would change a little each time.
+ */
+const stored = new WeakMap<Region, readonly StoredPiece[]>()
+
 /** The stored form of outlines, in the order of the images. */
-export function savedOutlines({ regions }: LesionDrawing, { indices }: Stack): Pick<SavedDrawing, 'outlines'> {
+export async function savedOutlines({ regions }: LesionDrawing, { indices, images }: Stack): Promise<Pick<SavedDrawing, 'outlines'>> {
   const index = (uid: string) => indices.get(uid) ?? Infinity
-  return { outlines: outlinesOf(new Map([...regions].toSorted(([a], [b]) => index(a) - index(b)))) }
+  const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
+  const missing = [...regions.values()].filter((region) => (stored.get(region)?.length ?? Infinity) > most)
+  const pieces = missing.length > 0 ? await runJob('toStore', { regions: missing, most, image: images[0]! }) : []
+  missing.forEach((region, at) => stored.set(region, pieces[at]!))
+  const sorted = [...regions].toSorted(([a], [b]) => index(a) - index(b))
+  return { outlines: sorted.flatMap(([sopInstanceUID, region]) => stored.get(region)!.map((piece) => ({ sopInstanceUID, ...piece }))) }
 }
 
 /** The stored form of the two diameters and the marked slices. */
@@ -30,6 +44,11 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
   if (images.includes(undefined)) return undefined
   if (record.method !== 'abc') {
     const regions = regionsOf(record.outlines, images[0] ?? { rows: 0, columns: 0 })
+    const inLines = new Set(record.outlines.flatMap(({ sopInstanceUID, brushMaskRle }) => (brushMaskRle ? [] : sopInstanceUID)))
+    for (const { sopInstanceUID, ...piece } of record.outlines) {
+      const region = inLines.has(sopInstanceUID) && regions.get(sopInstanceUID)
+      if (region) stored.set(region, [...(stored.get(region) ?? []), piece])
+    }
     return { ...NOTHING_DRAWN, regions, isAssisted: true, ...(record.threshold && { grownBy: growthOf(record.threshold, stack) }) }
   }
   const { abcLines = [], abcSlices } = record

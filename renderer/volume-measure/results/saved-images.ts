@@ -1,5 +1,6 @@
 /** Finds the images of a saved lesion in the series that is open. They are answered as indices, from 0. */
-import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { areaWithin } from '#shared/geometry/polygon.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { ImageUid } from '../../lesions/index.ts'
 
 type Saved = Pick<VolumeResultRecord, 'method' | 'abcSlices' | 'abcLines' | 'outlines'>
@@ -32,20 +33,11 @@ export function middleIndex(record: Saved, images: Images): number | undefined {
   return indices.length === 0 ? undefined : Math.round((indices[0]! + indices.at(-1)!) / 2)
 }
 
-/** The area of a polygon in square pixels. */
-function polygonArea(polygon: Polygon): number {
-  const doubled = polygon.reduce((sum, [x, y], index) => {
-    const [nextX, nextY] = polygon[(index + 1) % polygon.length]!
-    return sum + x * nextY - nextX * y
-  }, 0)
-  return Math.abs(doubled) / 2
-}
-
 /** The image on which the lesion covers the largest area. */
 export function bestIndex(record: Saved, images: Images): number | undefined {
   const areas = new Map<ImageUid, number>()
   for (const { sopInstanceUID: uid, outer } of record.outlines) {
-    if (outer.length >= 3 && images.includes(uid)) areas.set(uid, (areas.get(uid) ?? 0) + polygonArea(outer))
+    if (outer.length >= 3 && images.includes(uid)) areas.set(uid, (areas.get(uid) ?? 0) + areaWithin(outer))
   }
   const [best] = [...areas].toSorted(([, a], [, b]) => b - a)
   return record.method === 'abc' || !best ? middleIndex(record, images) : images.indexOf(best[0])

@@ -43,9 +43,9 @@ export async function buildLesionRecord(lesion: Lesion, cell: Measured, name: st
     return { ...shared, uncertainty: null, diameters: null, abc: { aMm, bMm, heightMm }, ...lines, signal: null, voxelCount: 0, outlines }
   }
   const threshold = method === 'auto' && wizard ? thresholdParamsOf(drawing.grownBy ?? wizard, stack) : undefined
-  const { uncertainty, signal, voxelCount } = await lesionExtras(drawing, stack, { modality, instances })
+  const [{ uncertainty, signal, voxelCount }, outlines] = await Promise.all([lesionExtras(drawing, stack, { modality, instances }), savedOutlines(drawing, stack)])
   return {
-    ...shared, uncertainty, diameters: lesionDiameters(drawing, stack) ?? null, signal, voxelCount, ...savedOutlines(drawing, stack),
+    ...shared, uncertainty, diameters: lesionDiameters(drawing, stack) ?? null, signal, voxelCount, ...outlines,
     ...(threshold && { threshold }),
   }
 }

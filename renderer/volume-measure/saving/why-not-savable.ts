@@ -1,3 +1,4 @@
+import type { VolumeResultRecord, VolumeStoreError } from '#shared/lesions/volume-records.ts'
 import { i18n } from '../../ui/index.ts'
 import type { Lesion } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
@@ -17,4 +18,10 @@ export function whyNotSavableText(lesion: Lesion, stack: Stack): string | undefi
     case undefined:
       return undefined
   }
+}
+
+/** Says why saving a lesion has failed. `results` are the saved lesions of its study: only if there are others can the user make room by deleting. */
+export function saveErrorText(error: VolumeStoreError, { recordId }: Lesion, results: readonly VolumeResultRecord[]): string {
+  const isAlone = results.every(({ id }) => id === recordId)
+  return i18n.t(`viewer:volumeMeasure.result.saveError.${error === 'too_large' && isAlone ? 'too_large_alone' : error}`)
 }

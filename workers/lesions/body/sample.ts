@@ -1,4 +1,5 @@
-import { cellsOf, type Region } from '../region.ts'
+import { spansOf } from '../drawing/spans.ts'
+import type { Region } from '../region.ts'
 
 /**
  * A grid of square cells over an image. `x` and `y` are its corner and `step` is the side of a cell, all in pixels of
@@ -32,18 +33,14 @@ export function withStep(grid: ImageGrid, step: number): ImageGrid {
 }
 
 /** Marks the cells whose middle lies in the region with 1. */
-export function sample(region: Region, grid: ImageGrid): Uint8Array<ArrayBuffer> {
-  const { x, y, width, height, resolution, inside } = cellsOf(region)
-  const cellAt = (corner: number, index: number) => Math.floor((corner + (index + 0.5) * grid.step) * resolution)
-  const columns = Int32Array.from({ length: grid.width }, (_, index) => cellAt(grid.x, index) - x)
-  const sampled = new Uint8Array(grid.width * grid.height)
-  for (let row = 0; row < grid.height; row++) {
-    const from = cellAt(grid.y, row) - y
-    if (from < 0 || from >= height) continue
-    for (let index = 0; index < grid.width; index++) {
-      const column = columns[index]!
-      if (column >= 0 && column < width) sampled[row * grid.width + index] = inside[from * width + column]!
-    }
+export function sample(region: Region, { x, y, width, height, step }: ImageGrid): Uint8Array<ArrayBuffer> {
+  const { resolution, top, rows } = spansOf(region)
+  const sampled = new Uint8Array(width * height)
+  /** The first column of the grid whose middle does not lie before this border of a span. */
+  const columnAt = (border: number) => Math.min(width, Math.max(0, Math.ceil((border / resolution - x) / step - 0.5)))
+  for (let row = 0; row < height; row++) {
+    const spans = rows[Math.floor((y + (row + 0.5) * step) * resolution) - top] ?? []
+    for (let at = 0; at < spans.length; at += 2) sampled.fill(1, row * width + columnAt(spans[at]!), row * width + columnAt(spans[at + 1]!))
   }
   return sampled
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
-import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
+import type { Point2, Polygon, StoredOutline } from '#shared/lesions/volume-records.ts'
 import { union, withPolygon, withStroke } from './draw.ts'
 import { piecesOf } from './pieces.ts'
 import { areaOf, cellsOf, regionOf, type Region } from '../region.ts'
-import { regionOfSpans, spansOf } from './spans.ts'
-import { outlinesOf, regionsOf } from './stored-outlines.ts'
+import { changed, regionOfSpans, spansOf } from './spans.ts'
+import { regionsOf, storedPiecesOf } from './stored-outlines.ts'
 
 const IMAGE = { rows: 512, columns: 512, pixelSpacing: [1, 1] } as const
 
@@ -14,6 +14,12 @@ const circle = (x: number, y: number, radius: number): Polygon =>
   Array.from({ length: 90 }, (_, at): Point2 => [x + radius * Math.cos((at * Math.PI) / 45), y + radius * Math.sin((at * Math.PI) / 45)])
 const square = (x: number, y: number, side: number): Polygon => [[x, y], [x + side, y], [x + side, y + side], [x, y + side]]
 const drawn = (...polygons: Polygon[]) => polygons.reduce<Region | undefined>((region, each) => withPolygon(region, each, 'add', IMAGE), undefined)!
+
+/** The area of the first region that the second one does not cover. */
+function areaBeyond(region: Region, other: Region): number {
+  const rest = regionOfSpans(changed(spansOf(region, 8), spansOf(other, 8), 'take'))
+  return rest ? areaOf(rest) : 0
+}
 
 const enclosed = (ring: Polygon) =>
   Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
@@ -84,24 +90,49 @@ test('holes belong to the piece around them', () => {
   expect(piecesOf(grown(['####', '#.##', '##.#', '####']))[0]!.holes).toHaveLength(1)
 })
 
-test('what is saved comes back as it was, and hundreds of outlines fit', () => {
-  const regions = new Map([['1.2', withPolygon(drawn(circle(100, 100, 40), square(10, 10, 5)), circle(100, 100, 9), 'take', IMAGE)!], ['1.3', grownDisc(7)]])
-  const outlines = outlinesOf(regions)
+/** The outlines of a lesion as its file has them. */
+const saved = (regions: ReadonlyMap<string, Region>): readonly StoredOutline[] =>
+  storedPiecesOf({ regions: [...regions.values()], most: MAX_STORED_OUTLINES, image: IMAGE })
+    .flatMap((pieces, at) => pieces.map((piece) => ({ sopInstanceUID: [...regions.keys()][at]!, ...piece })))
+
+test('what is saved comes back as it was', () => {
+  const regions = new Map([['1.2', withPolygon(drawn(circle(100, 100, 15), square(10, 10, 5)), circle(100, 100, 5), 'take', IMAGE)!], ['1.3', grownDisc(7)]])
+  const outlines = saved(regions)
   expect(outlines.map(({ sopInstanceUID, holes }) => [sopInstanceUID, holes.length])).toEqual([['1.2', 1], ['1.2', 0], ['1.3', 0]])
   expect(regionsOf(outlines, IMAGE)).toEqual(regions)
-  expect(JSON.stringify(outlinesOf(new Map([['1.2', drawn(circle(100, 100, 40))]]))).length).toBeLessThan(8000)
   const fromLines = regionsOf(outlines.map(({ sopInstanceUID, outer, holes }) => ({ sopInstanceUID, outer, holes })), IMAGE)
   for (const [uid, region] of regions) expect(areaOf(fromLines.get(uid)!) / areaOf(region)).toBeCloseTo(1, 2)
 })
 
+test('three organs on 400 thin slices fit into the file of a study, and come back with their volume and their shape', () => {
+  const hollow = withPolygon(drawn(circle(250, 250, 120), square(5, 5, 60)), circle(270, 240, 30), 'take', IMAGE)!
+  const organs = {
+    drawn: hollow,
+    painted: withStroke(hollow, { from: [200, 200], to: [330, 300], diameterMm: 90 }, 'add', IMAGE)!,
+    grown: grownDisc(120),
+    'grown and painted': withStroke(grownDisc(120), { from: [30, 100], to: [40, 110], diameterMm: 30 }, 'add', IMAGE)!,
+  }
+  for (const [name, organ] of Object.entries(organs)) {
+    const slices = new Map(Array.from({ length: 8 }, (_, at) => [`1.2.826.0.1.3680043.10.1.1.1.${at}`, organ]))
+    const outlines = saved(slices)
+    expect(3 * (400 / 8) * JSON.stringify(outlines).length, name).toBeLessThan(5 * 1024 * 1024)
+    const back = [...regionsOf(JSON.parse(JSON.stringify(outlines)) as typeof outlines, IMAGE).values()]
+    const area = back.reduce((sum, region) => sum + areaOf(region), 0)
+    expect(area / 8 / areaOf(organ), name).toBeCloseTo(1, 5)
+    const [missing, surplus] = [[organ, back[0]!], [back[0]!, organ]].map(([from, taken]) => areaBeyond(from!, taken!)) as [number, number]
+    // Along all lines, which are about 1,300 pixels long.
+    expect(missing + surplus, name).toBeLessThan(300)
+  }
+})
+
 test('no lesion is too large or in too many pieces for the file', () => {
   const dust = regionOf({ x: 0, y: 0, width: 128, height: 128, resolution: 1, inside: Uint8Array.from({ length: 128 * 128 }, (_, at) => Number(at % 2 === 0 && (at >> 7) % 2 === 0)) })!
-  const outlines = outlinesOf(new Map([['1.2', dust]]))
+  const outlines = saved(new Map([['1.2', dust]]))
   expect(outlines).toHaveLength(MAX_STORED_OUTLINES)
   expect(regionsOf(outlines, IMAGE).get('1.2')).toEqual(dust)
 
   const large = withPolygon(undefined, square(100, 100, 1800), 'add', { rows: 2048, columns: 2048 })!
-  const [outline] = outlinesOf(new Map([['1.2', large]]))
+  const [outline] = saved(new Map([['1.2', large]]))
   expect(validateBrushMaskRle(outline!.brushMaskRle)).toMatchObject({ resolution: 2, x: 200, width: 3600 })
   expect(areaOf(outline!.brushMaskRle!)).toBe(1800 ** 2)
 })

@@ -1,7 +1,7 @@
 /** Splits a region into connected pieces, with the lines around each piece and around its holes. */
 import type { Polygon } from '#shared/lesions/volume-records.ts'
 import type { Region } from '../region.ts'
-import { smoothRing } from './ring.ts'
+import { smoothRing, TOLERANCE } from './ring.ts'
 import { regionOfSpans, spansOf, type Row, type Spans } from './spans.ts'
 
 /** Lines are in pixels of the image; the centre of its first pixel is (0.5, 0.5). */
@@ -27,16 +27,16 @@ const isEnd = (side: number, { firstOfRow, row }: Sides) => (side - firstOfRow[r
 
 /**
  * The largest piece comes first. Cells that meet only at a corner belong to different pieces, so that no ring touches
- * itself.
+ * itself. The lines may leave the region by `tolerance`, in pixels, where they need fewer points then.
  */
-export function piecesOf(region: Region): readonly Piece[] {
+export function piecesOf(region: Region, tolerance = TOLERANCE): readonly Piece[] {
   const spans = spansOf(region)
   const sides = sidesOf(spans)
   const { rings, ringOf } = ringsOf(sides)
   /** The area within each ring in cells; negative for the ring around a hole. */
   const areas = rings.map((ring) => ring.reduce((sum, side) => sum + (isEnd(side, sides) ? 1 : -1) * sides.column[side]!, 0))
   const outerOf = outerRings(rings, ringOf, areas, sides)
-  const lineOf = (ring: number) => smoothRing(cornersOf(rings[ring]!, sides, spans.top), Math.abs(areas[ring]!), spans.resolution)
+  const lineOf = (ring: number) => smoothRing(cornersOf(rings[ring]!, sides, spans.top), Math.abs(areas[ring]!), spans.resolution, tolerance)
 
   const partOf = new Map<number, { readonly top: number; readonly rows: number[][]; readonly holes: number[] }>()
   spans.rows.forEach((row, index) => row.forEach((column, at) => {

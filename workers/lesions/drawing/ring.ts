@@ -1,28 +1,36 @@
 /** Makes a smooth line of the stairs that run along the cells of a region. */
+import { areaWithin } from '#shared/geometry/polygon.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 
 /** Each pass rounds the corners a little more. After four of them, steps of one or two cells are gone. */
 const PASSES = 4
 
 /** Points are left out if the line moves by no more than this, in pixels. */
-const TOLERANCE = 0.05
+export const TOLERANCE = 0.05
 
-const DECIMALS = 1000
+const DECIMALS = 3
 
 /**
  * `points` is a closed line as x and y alternating, in cells. Smoothing and leaving out points make a line shrink, by
  * up to a fifth of the area of a small lesion. So after each step the line is widened until it encloses the area of the
  * cells again.
  */
-export function smoothRing(points: Float64Array, area: number, resolution: number): Polygon {
+export function smoothRing(points: Float64Array, area: number, resolution: number, tolerance: number): Polygon {
   let ring = points
   for (let pass = 0; pass < PASSES; pass++) ring = letOut(softened(ring), area)
-  ring = thinned(ring, TOLERANCE * resolution)
+  ring = thinned(ring, tolerance * resolution)
   for (let pass = 0; pass < 3; pass++) ring = letOut(ring, area)
-  return Array.from({ length: ring.length / 2 }, (_, at): Point2 => [rounded(ring[2 * at]! / resolution), rounded(ring[2 * at + 1]! / resolution)])
+  return polygonOf(ring, resolution)
 }
 
-const rounded = (value: number) => Math.round(value * DECIMALS) / DECIMALS
+/** The line moved outwards until it encloses so many more pixels, or inwards if they are below 0. For an organ that takes finer steps. */
+export const widened = (polygon: Polygon, pixels: number): Polygon =>
+  polygonOf(letOut(Float64Array.from(polygon.flat()), areaWithin(polygon) + pixels), 1, DECIMALS + 1)
+
+function polygonOf(ring: Float64Array, resolution: number, decimals = DECIMALS): Polygon {
+  const rounded = (value: number) => Math.round((value / resolution) * 10 ** decimals) / 10 ** decimals
+  return Array.from({ length: ring.length / 2 }, (_, at): Point2 => [rounded(ring[2 * at]!), rounded(ring[2 * at + 1]!)])
+}
 
 function softened(ring: Float64Array): Float64Array {
   const { length } = ring

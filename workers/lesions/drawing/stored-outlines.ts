@@ -1,30 +1,74 @@
 /** Converts the regions of a lesion to the outlines that are stored in the study's file, and back. */
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
-import { MAX_OUTLINE_HOLES, MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
-import type { StoredOutline } from '#shared/lesions/volume-records.ts'
+import { MAX_OUTLINE_HOLES } from '#shared/settings/limits.ts'
+import type { Polygon, StoredOutline } from '#shared/lesions/volume-records.ts'
 import { union, withPolygon } from './draw.ts'
 import { piecesOf, type Piece } from './pieces.ts'
-import type { Region, Resolution } from '../region.ts'
+import { areaOf, type Region, type Resolution } from '../region.ts'
 import type { ImageSize } from './hand-shapes.ts'
+import { TOLERANCE, widened } from './ring.ts'
 import { regionOfSpans, spansOf } from './spans.ts'
 
 /** The keys are SOP Instance UIDs. */
 type Regions = ReadonlyMap<string, Region>
 
+/** One piece of a region, as the file has it for an image. */
+export type StoredPiece = Omit<StoredOutline, 'sopInstanceUID'>
+
 /**
- * One outline for each piece on each image. The file holds a limited number of outlines, so the smallest pieces of a
- * very scattered lesion share the mask of another one, and nothing is lost.
+ * The most runs of a stored mask, unless its cells are whole pixels. A mask tells each cell, but that of an organ takes ten times the
+ * room of the lines around it, and all lesions of a study have 5 MB.
  */
-export function outlinesOf(regions: Regions): readonly StoredOutline[] {
-  const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
-  return [...regions].flatMap(([sopInstanceUID, region]) => {
-    const pieces = piecesOf(region)
-    return pieces.slice(0, most).map(({ outer, holes, region: own }, index): StoredOutline => {
+const MOST_RUNS = 800
+
+/** By how much the lines may be wrong, as a share of what they enclose. On a screen that has room for all of it, nobody sees that. */
+const USUAL_SHARE = 0.001
+/** The lines of a large region that have more points may be wrong by `STAIR` pixels, which leaves out the stairs of pixels that have grown. */
+const MOST_POINTS = 250
+const STAIR = 0.6
+
+/** `most` is how many outlines each region may have. */
+type ToStore = { readonly regions: readonly Region[]; readonly most: number; readonly image: ImageSize }
+
+/**
+ * One outline for each piece of each region. The smallest pieces of a very scattered one share the mask of another piece, so that nothing
+ * is lost.
+ */
+export function storedPiecesOf({ regions, most, image }: ToStore): readonly (readonly StoredPiece[])[] {
+  /** The area in pixels by which the lines so far enclose too little. The next ones make up for it, so that saving changes no volume. */
+  let owed = 0
+
+  function linesOf({ outer, holes, region }: Piece): StoredPiece | undefined {
+    const wanted = areaOf(region) + owed
+    const missingFrom = (line: Polygon) => {
+      const covered = filled({ outer: line, holes }, image)
+      return wanted - (covered ? areaOf(covered) : 0)
+    }
+    const line = widened(outer, missingFrom(outer))
+    const missing = missingFrom(line)
+    // Of a very thin piece, the lines may enclose next to nothing.
+    if (Math.abs(missing) > wanted / 1000) return undefined
+    owed = missing
+    return { outer: line, holes }
+  }
+
+  return regions.map((region) => {
+    const pieces = roughPiecesOf(region)
+    return pieces.slice(0, most).map((piece, index): StoredPiece => {
       const others = index === most - 1 ? pieces.slice(most) : []
-      const mask = union([own, ...others.map((piece: Piece) => piece.region)])!
-      return { sopInstanceUID, outer, holes: holes.slice(0, MAX_OUTLINE_HOLES), brushMaskRle: storable(mask) }
+      const { outer, holes, region: own } = piece
+      const isLong = own.resolution !== 1 && own.runs.length > MOST_RUNS && others.length === 0 && holes.length <= MAX_OUTLINE_HOLES
+      const lines = isLong ? linesOf(piece) : undefined
+      return lines ?? { outer, holes: holes.slice(0, MAX_OUTLINE_HOLES), brushMaskRle: storable(union([own, ...others.map((other) => other.region)])!) }
     })
   })
+}
+
+function roughPiecesOf(region: Region): readonly Piece[] {
+  const { width, height, resolution = 1, runs } = region
+  const pieces = piecesOf(region, Math.max(TOLERANCE, (USUAL_SHARE * Math.max(width, height)) / resolution))
+  const points = pieces.reduce((sum, { outer, holes }) => sum + [outer, ...holes].flat().length, 0)
+  return runs.length > MOST_RUNS && points > MOST_POINTS ? piecesOf(region, STAIR) : pieces
 }
 
 /** One outline for each image, which is only the box around its mask. That is quick to make, and nothing is lost for this program. */
@@ -51,11 +95,13 @@ function storable(region: Region): Region {
 /** Reads the masks. An outline without a mask is filled along its lines. */
 export function regionsOf(outlines: readonly StoredOutline[], image: ImageSize): Regions {
   const regions = new Map<string, Region>()
-  for (const { sopInstanceUID, outer, holes, brushMaskRle } of outlines) {
-    const mask = brushMaskRle && validateBrushMaskRle(brushMaskRle)
-    const own = mask ?? holes.reduce((rest, hole) => withPolygon(rest, hole, 'take', image), withPolygon(undefined, outer, 'add', image))
+  for (const { sopInstanceUID, brushMaskRle, ...lines } of outlines) {
+    const own = (brushMaskRle && validateBrushMaskRle(brushMaskRle)) ?? filled(lines, image)
     const whole = union([regions.get(sopInstanceUID), own].filter((region) => region !== undefined))
     if (whole) regions.set(sopInstanceUID, whole)
   }
   return regions
 }
+
+const filled = ({ outer, holes }: StoredPiece, image: ImageSize): Region | undefined =>
+  holes.reduce((rest, hole) => withPolygon(rest, hole, 'take', image), withPolygon(undefined, outer, 'add', image))

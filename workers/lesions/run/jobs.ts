@@ -8,6 +8,7 @@ import { ringsOf } from '../body/rings.ts'
 import { bodyFiguresOf } from '../body/body-figures.ts'
 import { regionsBetween, type Gap } from '../body/region-between.ts'
 import { surfaceOfParts } from '../body/surface.ts'
+import { storedPiecesOf } from '../drawing/stored-outlines.ts'
 import { grow } from '../growing/grow.ts'
 import { smoothAll } from '../growing/smooth-outline.ts'
 
@@ -21,6 +22,7 @@ const JOBS = {
   parts: partsOf,
   rings: ringsOf,
   surface: surfaceOfParts,
+  toStore: storedPiecesOf,
   grow,
   smooth: smoothAll,
 } satisfies Record<string, (input: never, onProgress: OnProgress) => unknown>
