@@ -14,7 +14,7 @@ import { resultsOfStudy } from '../results/study-results.ts'
 import { unsavedIn, type Unsaved } from '../leaving/unsaved-in.ts'
 import { volumeOf } from '../saving/unsaved.ts'
 import { claimLesion } from './claim-lesion.ts'
-import { bringBack, rescueCopyOf } from './rescue-copy.ts'
+import { bringBack, isCopyOfSaved, rescueCopyOf } from './rescue-copy.ts'
 
 /** Each change is copied at once, unless many follow each other: to copy a large lesion takes a moment. */
 const WRITE_INTERVAL_MS = 1000
@@ -130,6 +130,11 @@ async function bringBackInto(cell: Cell): Promise<void> {
   for (const copy of copies) {
     const own = await claim(copy.id, studyInstanceUID)
     if (!own) continue
+    if (await isCopyOfSaved(copy, saved.state.getState().results, measuredIn(cell))) {
+      // The program has ended right after the lesion was saved.
+      void send(own, { ended: [copy.id] }).finally(own.letGo)
+      continue
+    }
     if (allCells().includes(cell) && bringBack(cell, copy, saved.state.getState().results)) {
       const lesion = cell.lesions.getState().lesions.find(({ recordId }) => recordId === copy.id)
       claims.set(copy.id, { ...own, copied: lesion && toCopy({ cell, lesion }) })

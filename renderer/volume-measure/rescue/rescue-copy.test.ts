@@ -6,7 +6,8 @@ import { measuredCell } from '../../../tests/measured-cell.ts'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { changeLesion, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
-import { bringBack, rescueCopyOf } from './rescue-copy.ts'
+import { savedOutlines } from '../results/saved-drawing.ts'
+import { bringBack, isCopyOfSaved, rescueCopyOf } from './rescue-copy.ts'
 
 const newCell = () => measuredCell(['1', '2', '3'].map((sopInstanceUID) => ({ filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, rows: 50, columns: 50 })))
 const region = withPolygon(undefined, [[5, 5], [20, 5], [20, 30]], 'add', { rows: 50, columns: 50 })!
@@ -32,6 +33,13 @@ function broughtBack(copy: VolumeResultRecord, stored: readonly VolumeResultReco
 test.each([['outlines', outlined, 'slice'], ['a diameter', lines, 'abc']])('%s come back, unsaved as they were', (_, drawing, method) => {
   const copy = copyOf(drawing)!
   expect(broughtBack(copy)).toMatchObject({ recordId: copy.id, drawing, method, saved: null })
+})
+
+test.each([['outlines', outlined, { ...outlined, regions: new Map([['2', region]]) }], ['a diameter', lines, { ...lines, marks: { first: '1', last: '3' } }]])('%s that were saved right before the program ended are not unsaved as well', async (_, drawing, changed) => {
+  const measured = measuredIn(newCell())
+  const record = { ...copyOf(drawing)!, createdAt: '2024', ...(drawing.regions.size > 0 && (await savedOutlines(drawing, measured.stack))) }
+  expect(await isCopyOfSaved(copyOf(drawing, { recordId: record.id })!, [record], measured)).toBe(true)
+  expect(await isCopyOfSaved(copyOf(changed, { recordId: record.id })!, [record], measured)).toBe(false)
 })
 
 test('there is no copy before anything is on an image', () => expect(copyOf(NOTHING_DRAWN)).toBeUndefined())

@@ -56,6 +56,23 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
   return { ...NOTHING_DRAWN, lines, marks: abcSlices ? { first: abcSlices.firstSop, last: abcSlices.lastSop } : {} }
 }
 
+/** Lines that were made of the same region at different times differ by less than this, in pixels. A stroke changes them by more. */
+const SAME_WITHIN = 0.02
+
+function isSame(a: unknown, b: unknown): boolean {
+  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) < SAME_WITHIN
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
+  const [members, others] = [Object.entries(a), b as Readonly<Record<string, unknown>>]
+  return members.length === Object.keys(b).length && members.every(([name, value]) => isSame(value, others[name]))
+}
+
+/** Whether the record has all that is drawn. */
+export async function isSavedIn(record: SavedDrawing, drawing: LesionDrawing, stack: Stack): Promise<boolean> {
+  if (drawing.regions.size > 0) return isSame(record.outlines, (await savedOutlines(drawing, stack)).outlines)
+  const linesOf = ({ abcLines = [], abcSlices }: SavedDrawing) => [abcLines, abcSlices]
+  return isSame(linesOf(record), linesOf(savedLines(drawing)))
+}
+
 /**
  * Finds out by the saved volume whether slices between outlines were counted. Answers undefined if that made no difference, or
  * if the volume was not known yet.
