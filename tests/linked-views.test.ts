@@ -120,6 +120,16 @@ it('scrolls to the same place, however fast', async () => {
   await slice(4, 6)
 })
 
+it('lets the other cells stay while a clip plays, and brings them to where it stops', async () => {
+  await button('Linked scroll').click()
+  await cell(1).click({ position: { x: 5, y: 5 } })
+  await page.keyboard.press('Space')
+  await cell(1).getByText(/Slice [2-9]\d \//).waitFor()
+  expect(await cell(2).getByText('Slice 1 /').count()).toBe(1)
+  await page.keyboard.press('Space')
+  await cell(2).getByText(/Slice ([5-9]|1\d|2\d) \//).waitFor()
+})
+
 it('shows where the active slice cuts the others, in the same space only', async () => {
   await button('Reference lines').click()
   await cell(1).click({ position: { x: 5, y: 5 } })

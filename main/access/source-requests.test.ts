@@ -61,6 +61,8 @@ it('grants drops, and the folder that dropped files share', async () => {
   expect(await ask('fs:resolveDropPath', at('mr/1'))).toEqual({ ok: false })
 
   clearGrantedPaths()
+  await grantDroppedPaths([at('ct/1')], [])
+  expect([await isGrantedPath(at('ct/1')), await isGrantedPath(at('ct/2'))]).toEqual([true, false])
   await grantDroppedPaths([at('ct/1'), at('mr/1')], [])
   expect([await isGrantedPath(at('ct')), await isGrantedPath(at('mr/1'))]).toEqual([false, true])
 })

@@ -8,6 +8,7 @@ afterEach(() => void vi.useRealTimers())
 it.each<[string, answersAfterMs: number, choice: number, asked: number, closed: number]>([
   ['that hangs for good, if the user wants it', Infinity, 1, 1, 1],
   ['that hangs for good, but not as long as he waits', Infinity, 0, 2, 0],
+  ['that hangs for good, but not if he cancels', Infinity, 2, 2, 0],
   ['that answers while he reads, whatever he presses then', 40_000, 1, 1, 0],
   ['that was only busy, about which he is not even asked', 20_000, 1, 0, 0],
 ])('closes a window %s', async (_, answersAfterMs, choice, asked, closed) => {

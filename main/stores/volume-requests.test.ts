@@ -78,6 +78,8 @@ test('of patients whose studies were given one UID, each sees and deletes lesion
   }
   expect(await Promise.all([jane, later, john].map(idsOf))).toEqual([['old', 'hers'], ['old', 'hers'], ['old', 'his']])
   expect(await Promise.all([jane, later, john].map(copiesOf))).toEqual([['hers'], ['hers'], ['his']])
+  await answerRequest(page, 1, 'volumeMeasure:keepUnsaved', [jane, { kept: [lesion('another of hers')], ended: [] }])
+  expect(await copiesOf(jane)).toEqual(['hers', 'another of hers'])
 
   // Whoever saves a lesion of an earlier version again has its images before him.
   await apply({ type: 'upsertMany', records: [lesion('old', 'new name')] }, jane)

@@ -72,6 +72,10 @@ it.each<[name: string, attributes: Attributes, heights: readonly (number | undef
   ['an uptake by the distance between slices', {
     Modality: 'NM', ImageType: 'ORIGINAL\\PRIMARY\\RECON TOMO', SpacingBetweenSlices: 4, '00540022:SQ': [{ ImagePositionPatient: [0, 0, 5], ...AXIAL }],
   }, [5, 9, 13]],
+  ['an uptake by the numbers of its slices', {
+    Modality: 'NM', ImageType: 'ORIGINAL\\PRIMARY\\RECON TOMO', SpacingBetweenSlices: 4, '00540022:SQ': [{ ImagePositionPatient: [0, 0, 5], ...AXIAL }],
+    '00540080:US': [3, 2, 1],
+  }, [13, 9, 5]],
   ['views of a camera nowhere', { Modality: 'NM', ImageType: 'ORIGINAL\\PRIMARY\\STATIC', '00540022:SQ': [{ ImagePositionPatient: [0, 0, 5], ...AXIAL }] }, [undefined]],
 ])('places the frames of %s', (_, attributes, heights) => {
   const [series] = seriesOf([{ NumberOfFrames: 3, ...attributes }])

@@ -24,7 +24,7 @@ test('a slice comes to its place between whole pixels, with the fill value aroun
 
 test.each([
   ['2 pixels to the right and 1 up', 2.004, -0.996, [-9, -9, 20, 20]],
-  ['between two columns', 0.5, -1, [6, 20, 20, 20]],
+  ['between two columns', 0.25, -1, [13, 20, 20, 20]],
 ])('a shift of %s', (_, shiftCol, shiftRow, firstRow) => {
   expect(move(0, { shift: { shiftCol, shiftRow } }).slice(0, 4)).toEqual(firstRow)
 })

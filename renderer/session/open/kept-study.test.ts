@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import type { OpenStudy } from '#shared/windows/window-records.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { followAutofill } from '../cells/viewport-autofill.ts'
-import { grid } from '../cells/grid.ts'
+import { grid, setActiveSlot } from '../cells/grid.ts'
 import { advancedWindow } from '../cells/launch-advanced-window.ts'
 import { followScan, scanSession } from '../source/scan-session.ts'
 import { followOpenStudy, reopenStudy } from './kept-study.ts'
@@ -36,6 +36,14 @@ it('opens again all that was open, as it stood, and keeps it only once the page 
   expect(keepStudy).not.toHaveBeenCalled()
   goHome()
   expect(keepStudy).toHaveBeenLastCalledWith(null)
+
+  void openFolderPath('/c')
+  await settle()
+  sendPartial([image('3'), image('3', 2)])
+  const [cell] = grid.getState().cells
+  cell!.state.setState({ imageId: idsOf(stackFramesOf(cell!.listed.getState().series.instances))[1]!, sliceIndex: 2 })
+  setActiveSlot(1)
+  expect(keepStudy).toHaveBeenLastCalledWith(expect.objectContaining({ images: [{ sopInstanceUID: '3.2', frame: 1 }, null, null, null] }))
   stops.forEach((stop) => stop())
 })
 

@@ -1,4 +1,10 @@
 import { expect, test } from 'vitest'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { createStore } from 'zustand/vanilla'
+import { measuredCell } from '../../../tests/measured-cell.ts'
+import { lesion } from '../../../tests/stores/make-lesion.ts'
+import type { Cell } from '../../viewer/index.ts'
+import { placeOfSaved } from './place-of-saved.ts'
 import { bestIndex, middleIndex } from './saved-images.ts'
 
 const images = Array.from({ length: 30 }, (_, index) => `i${index}`)
@@ -17,6 +23,15 @@ test.each([
   [outlined([99, 5]), undefined],
 ])('the middle', (record, index) => {
   expect(middleIndex(record, images)).toBe(index)
+})
+
+test('on a rebuilt plane the cell goes to the middle of the lesion', () => {
+  const series = images.map((sopInstanceUID, at): InstanceRecord => ({
+    filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, imagePositionPatient: [0, 0, at * 2], imageOrientationPatient: [1, 0, 0, 0, 1, 0], pixelSpacing: [1, 1],
+  }))
+  const cell = { ...measuredCell(series), reformat: { state: createStore(() => ({ plane: 'coronal' })) } } as unknown as Cell
+  const record = { ...lesion('a'), ...outlined([3, 9], [4, 9], [5, 9]) }
+  expect(placeOfSaved(cell, record)).toEqual({ point: { position: [4, 4, 8] } })
 })
 
 test.each([

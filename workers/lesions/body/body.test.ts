@@ -17,6 +17,8 @@ function disc(radius: number, resolution: Resolution = FINE, centre = 60): Regio
   return regionOf({ x: 0, y: 0, width, height: width, resolution, inside })!
 }
 
+const middleOf = ({ x, width, resolution = 1 }: Region) => Math.round((x + width / 2) / resolution)
+
 test.each([
   ['drawn finely', disc(10), disc(20)],
   ['grown', disc(10, 1), disc(20, 1)],
@@ -32,6 +34,7 @@ test.each([
     expect(piecesOf(between[index]!).flatMap(({ holes }) => holes)).toEqual([])
     expect(areaOf(between[index]!)).toBeCloseTo(areaOf(from) + share * (areaOf(to) - areaOf(from)), 0)
   })
+  expect(Math.sign(middleOf(between[2]!) - middleOf(between[0]!))).toBe(Math.sign(middleOf(to) - middleOf(from)))
 })
 
 test('lines run around all slices from the first to the last, and tell which of these were filled in', () => {
@@ -62,6 +65,7 @@ test('a body has all slices from the first to the last that is outlined', () => 
   const radii = [10, 13.2, 15.8, 18, 20, 5]
   expect(found).toHaveLength(radii.length)
   for (const [index, radius] of radii.entries()) expect(Math.sqrt(found[index]! / Math.PI)).toBeCloseTo(radius, 0)
+  expect(bodyOf([{ slice: 3, region: disc(10) }])!.from).toEqual([48, 48, 3])
   expect(bodyOf([])).toBeUndefined()
 })
 
