@@ -20,11 +20,19 @@ test.each([
   ['PDW_TSE', 'PD'],
   ['sT2W_TSE', 'T2'],
   ['T2* FLASH', 'T2*'],
+  ['T1 Kontrastlı', 'T1+C'],
+  ['T1 KONTRAST ÖNCESİ', 'T1'],
+  ['İLAÇSIZ T1', 'T1'],
+  ['T1 W/ CONTRAST', 'T1+C'],
+  ['T1 Gd-', 'T1'],
   ['Ax T1 FLAIR', 'T1'],
   ['t1_mprage_sag', 'T1'],
   ['SPACE sag', 'T2'],
   ['T2_C+T_spine', 'T2'],
   ['T1 C+ T spine', 'T1+C'],
+  ['T2 SAG T1-L2', 'T2'],
+  ['ADC map', 'ADC'],
+  ['T1 in-phase', 'T1'],
   ['  ', 'Series'],
   [undefined, 'Series'],
 ])('%s is shown as %s', (seriesDescription, label) => {
@@ -32,8 +40,11 @@ test.each([
 })
 
 test.each([
-  ['MR', ['PD T2 TSE', 'Ax FSE +C', 'AXT1 FSE', 'T1 post', 'T1 map', 'ep2d_diff_FA', 'mIP_Images(SW)', 'CE MRA', 'Knee joint space', ' eTHRIVE ']],
-  ['CT', ['CT Angio Head', 'Thorax Flash', 'Disc Space L4/5', 'Bone Survey']],
+  ['MR', ['PD T2 TSE', 'Ax FSE +C', 'AXT1 FSE', 'Knee joint space', 'STIR C7-T1', 'MRA TWIST', 'CE MRA', ' eTHRIVE ']],
+  ['MR', ['T1 map', 'ep2d_diff_ColFA', 'mIP_Images(SW)', 'Exponential ADC', 'Subtraction T1', 'SWI Phase', 'TI scout', 'LGE FLASH']],
+  // Nobody knows all languages, and contrast medium that was not given must not be claimed.
+  ['MR', ['T1 post', 'T1 Kontrast', 'T1 dinamik', 'T1 bez Gd', 'T1 Gd refused', 'T1 w/wo contrast', 'T1 с контрастом']],
+  ['CT', ['CT Angio Head', 'mIP Lung', 'Thorax Flash', 'Disc Space L4/5', 'Bone Survey']],
   ['DX', ['Skeletal Survey', 'Knee joint space']],
 ])('%s descriptions that leave doubt are shown themselves', (modality, descriptions) => {
   const labels = descriptions.map((seriesDescription) => displaySeriesLabel({ seriesDescription, modality }))
