@@ -22,6 +22,7 @@ const GROUPS: readonly (readonly [sequence: string, keywords: readonly string[]]
   ['PlaneOrientationSequence', ['ImageOrientationPatient']],
   ['PixelMeasuresSequence', ['PixelSpacing', 'SliceThickness']],
   ['PixelValueTransformationSequence', ['RescaleIntercept', 'RescaleSlope', 'RescaleType']],
+  ['RealWorldValueMappingSequence', ['MeasurementUnitsCodeSequence']],
   // An angiogram states both of these for its frames alone.
   ['PatientOrientationInFrameSequence', ['PatientOrientation']],
   ['FramePixelDataPropertiesSequence', ['ImagerPixelSpacing']],

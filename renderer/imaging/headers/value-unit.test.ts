@@ -1,12 +1,15 @@
 import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { expect, it } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { registerFrameHeaders } from './frame-header.ts'
 import { valueUnitOf } from './value-unit.ts'
 
 registerDefaultProviders()
+registerFrameHeaders()
 
 const SECONDARY_CAPTURE = '1.2.840.10008.5.1.4.1.1.7'
 const SCALED = { RescaleSlope: 0.1, RescaleIntercept: 0 }
+const measuredIn = (unit: string): Attributes => ({ '00409096:SQ': [{ '004008ea:SQ': [{ '00080100:SH': unit }] }] })
 
 it.each<[name: string, attributes: Attributes, unit: string]>([
   ['a CT', { ...SCALED, RescaleType: 'HU' }, 'HU'],
@@ -17,6 +20,12 @@ it.each<[name: string, attributes: Attributes, unit: string]>([
   ['a CT slice that was captured with its values', { SOPClassUID: SECONDARY_CAPTURE, RescaleSlope: 1, RescaleIntercept: -1024 }, 'HU'],
   ['a captured CT slice that names its unit', { SOPClassUID: SECONDARY_CAPTURE, RescaleType: 'HU' }, 'HU'],
   ['a film of a CT that was stored as a slice', { '00080064:CS': 'DF' }, 'raw'],
+  ['a screen save that was stored as a slice', { BitsAllocated: 8, RescaleSlope: 1, RescaleIntercept: 0, RescaleType: 'HU' }, 'raw'],
+  ['a CT of 8 bits that was converted', { BitsAllocated: 8, RescaleSlope: 8, RescaleIntercept: -1024 }, 'HU'],
+  ['a CT with its unit in small letters', { ...SCALED, RescaleType: 'hu' }, 'HU'],
+  ['a map of blood flow', { ...SCALED, RescaleType: 'US', ...measuredIn('ml/100ml/s') }, ''],
+  ['a frame with a map of blood flow', { ...SCALED, '52009229:SQ': [measuredIn('ml/100ml/s')] }, ''],
+  ['a CT that names its unit by code', { ...SCALED, ...measuredIn("[hnsf'U]") }, 'HU'],
   ['a map of iodine', { ...SCALED, RescaleType: 'MGML' }, 'mg/ml'],
   ['a map of atomic numbers', { ...SCALED, RescaleType: 'Z_EFF' }, 'Zeff'],
   ['a map in a unit of its own', { Modality: 'MR', ...SCALED, RescaleType: 'mm2/s' }, 'mm2/s'],

@@ -1,7 +1,8 @@
 import { cache } from '@cornerstonejs/core'
-import { textOf, type ImageHeader } from './header-values.ts'
+import { numbersOf, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
+import { firstItem } from './lookup-table.ts'
 import { modalityMappingOf } from './modality-mapping.ts'
 
 /** Stands for numbers that nobody has converted: they are as the file stores them. */
@@ -12,6 +13,7 @@ const WRITTEN: Readonly<Record<string, string>> = {
   // "Unspecified". Many a file of ordinary Hounsfield units says so too.
   US: '',
   RAW: '',
+  HU: 'HU',
   // These files hold the thousandfold.
   OD: 'mOD',
   MGML: 'mg/ml',
@@ -38,13 +40,24 @@ const isCapture = ({ SOPClassUID, ConversionType, ImageType, RescaleIntercept }:
   SECONDARY_CAPTURE.test(textOf(SOPClassUID)) ||
   (RescaleIntercept === undefined && (textOf(ConversionType) !== '' || /SCREEN/i.test(String(ImageType))))
 
+/** Whether the file says that its numbers stand for something else, such as the flow of blood. */
+function isOtherQuantity(header: ImageHeader): boolean {
+  // The header of a frame holds the unit itself.
+  const mapping = firstItem(header.RealWorldValueMappingSequence) ?? header
+  const unit = firstItem(mapping.MeasurementUnitsCodeSequence)
+  return unit !== undefined && !/hnsf|hounsfield|^hu\b/i.test(`${textOf(unit.CodeValue)} ${textOf(unit.CodeMeaning)}`)
+}
+
 /** What the modality measures in where a file does not name its unit. */
 const UNIT_OF_MODALITY: Readonly<Record<string, (header: ImageHeader) => string>> = {
   // Greys of a screen are no Hounsfield units, but captured slices may be, and are then converted like any others.
-  CT: (header) => (isCapture(header) && !isConverted(header) ? '' : 'HU'),
+  CT: (header) => ((isCapture(header) && !isConverted(header)) || isOtherQuantity(header) ? '' : 'HU'),
   PT: ({ Units }) => written(Units),
   RTDOSE: ({ DoseUnits }) => written(DoseUnits),
 }
+
+/** 256 greys, whatever the file calls them. Hounsfield units begin at -1000 and need more. */
+const isOfBytes = (header: ImageHeader): boolean => !isConverted(header) && (numbersOf(header.BitsStored)[0] ?? 16) <= 8
 
 /**
  * The unit of the values of an image, such as 'HU'. It is empty where the file has converted its numbers but does not say
@@ -54,5 +67,6 @@ export function valueUnitOf(imageId: ImageId): string {
   const header = headerOfImage(imageId)
   if (!header || cache.getImage(imageId)?.color) return RAW
   const unit = written(header.RescaleType) || UNIT_OF_MODALITY[textOf(header.Modality).toUpperCase()]?.(header)
+  if (unit === 'HU' && isOfBytes(header)) return RAW
   return unit || (isConverted(header) ? '' : RAW)
 }
