@@ -17,8 +17,8 @@ test.each<[string, readonly Vector3[], readonly number[]]>([
   expect(found.toSorted((a, b) => a - b)).toEqual(expected)
 })
 
-test('a region is in colour if one of its pixels is', () => {
-  const colours = { ...grid, spreadAt: (column: number) => (column === 4 ? 1 : 0) }
+test('a region is in colour if one of its pixels is, and not merely rounded', () => {
+  const colours = { ...grid, spreadAt: (column: number) => (column === 4 ? 4 : 3) }
   const upTo = (column: number) => isInColour({ outline: [[0, 0, 0], [column, 0, 0], [column, 3, 0], [0, 3, 0]], grid: colours, imageOrVolume: '' })
   expect([upTo(3.5), upTo(4.5)]).toEqual([false, true])
 })

@@ -62,11 +62,17 @@ export function readValues({ outline, grid, slab }: Region, take: (values: Array
   })
 }
 
+/**
+ * As far apart, of 255, may the channels of a grey lie that was stored as brightness and colour: each of these is rounded to
+ * a whole number. No eye sees that as a colour.
+ */
+const SPREAD_OF_GREYS = 3
+
 /** Whether some pixels in the region have a colour. Their values are those of the red channel alone. */
 export function isInColour(region: Region): boolean {
   const { grid } = region
   if (!grid.spreadAt) return false
   let isFound = false
-  readValues({ ...region, grid: { ...grid, valueAt: grid.spreadAt } }, (spreads) => void (isFound ||= Array.prototype.some.call(spreads, (spread) => spread > 0)))
+  readValues({ ...region, grid: { ...grid, valueAt: grid.spreadAt } }, (spreads) => void (isFound ||= Array.prototype.some.call(spreads, (spread) => spread > SPREAD_OF_GREYS)))
   return isFound
 }

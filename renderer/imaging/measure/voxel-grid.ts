@@ -14,7 +14,7 @@ export type VoxelGrid = {
   toVoxel(patientPoint: Vector3): Vector3
   /** The value after the modality's rescale. */
   valueAt(i: number, j: number, k: number): number
-  /** How far apart the channels of a pixel in colour lie. It is 0 for greys, which some files store as colours. */
+  /** How far apart the channels of a pixel lie. Some files store greys as colours, whose channels then hardly differ. */
   spreadAt?(i: number, j: number): number
   /** The values of a row in one go, which is many times as fast. Absent where they do not lie in memory as they are. */
   rowAt?(row: number, first: number, last: number): ArrayLike<number>
