@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { EcgWaveform } from '#shared/dicom/object-records.ts'
 import type { ListedObject } from '#shared/images/listed-object.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { IconButton, KEYS, Notice, pressLabel, Segments, useKeys } from '../../ui/index.ts'
+import { IconButton, isolated, KEYS, Notice, pressLabel, Segments, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'
 import { PaneMessage } from '../pane/pane-message.tsx'
 import type { PaneProps } from '../pane/pane-props.ts'
@@ -134,7 +134,7 @@ function Notices({ truncated, groups }: EcgWaveform) {
   const channels = groups.flatMap((group) => group.channels)
   const uncalibrated = channels.filter(({ calibrated }) => !calibrated)
   if (!truncated && uncalibrated.length === 0) return null
-  const labels = uncalibrated.length < channels.length && uncalibrated.map(({ label }) => label).join(', ')
+  const labels = uncalibrated.length < channels.length && uncalibrated.map(({ label }) => isolated(label)).join(', ')
   return (
     <>
       {truncated && <Notice>{t('ecg.truncated', { seconds: formatMeasure(groups[0]!.durationSeconds) })}</Notice>}

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { EcgWaveform } from '#shared/dicom/object-records.ts'
+import { isolated } from '../../ui/index.ts'
 import { keepMiddle } from '../pane/keep-middle.ts'
 import { sizeCanvas } from '../pane/output-scale.ts'
 import { drawPaper } from './draw-paper.ts'
@@ -71,7 +72,7 @@ function useSummary({ groups, heartRateBpm }: EcgWaveform): string {
     leads: channels.length,
     seconds: formatMeasure(durationSeconds),
     hz: formatMeasure(samplingFrequencyHz),
-    labels: [...new Set(groups.flatMap((group) => group.channels.map(({ label }) => label)))].join(', '),
+    labels: [...new Set(groups.flatMap((group) => group.channels.map(({ label }) => isolated(label))))].join(', '),
   })
   return heartRateBpm === undefined ? summary : `${summary} ${t('ecg.heartRateFromFile', { bpm: heartRateBpm })}`
 }

@@ -1,4 +1,5 @@
 import type { ReportNode } from '#shared/dicom/object-records.ts'
+import { isolated } from '../../ui/index.ts'
 
 /** The texts for items that have no text of their own. */
 const REFERENCES = {
@@ -10,13 +11,13 @@ const REFERENCES = {
 
 type LabelKey = (typeof REFERENCES)[keyof typeof REFERENCES] | 'report.unsupported'
 
-/** The value of an item as text. A container has none. */
+/** The value of an item as text, which keeps to itself beside a label in another direction. A container has none. */
 export function valueText(node: Exclude<ReportNode, { type: 'container' }>, t: (key: LabelKey) => string): string {
   switch (node.type) {
     case 'text':
-      return node.text
+      return isolated(node.text)
     case 'num':
-      return node.unit ? `${node.value} ${node.unit}` : node.value
+      return [node.value, node.unit].filter(Boolean).map(isolated).join(' ')
     case 'reference':
       return t(REFERENCES[node.refKind])
     case 'unsupported':

@@ -1,4 +1,5 @@
 import type { ReportNode } from '#shared/dicom/object-records.ts'
+import { isolated } from '../../ui/index.ts'
 import { valueText } from './report-labels.ts'
 
 /**
@@ -9,7 +10,7 @@ export function reportPlainText(title: string | null, nodes: readonly ReportNode
   const walk = (children: readonly ReportNode[], depth: number): string[] =>
     children.flatMap((node) => {
       const value = node.type === 'container' ? undefined : valueText(node, t)
-      const line = [node.label, value].filter((part) => part !== undefined && part !== null && part !== '').join(': ')
+      const line = [node.label && isolated(node.label), value].filter((part) => part !== undefined && part !== null && part !== '').join(': ')
       return [...(line ? ['  '.repeat(depth) + line] : []), ...walk(node.children, depth + 1)]
     })
   return [...(title ? [title] : []), ...walk(nodes, 0)].join('\n')

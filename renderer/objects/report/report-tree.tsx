@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ReportNode } from '#shared/dicom/object-records.ts'
+import { isolated } from '../../ui/index.ts'
 import { childPath, isOpen, type OpenSections } from './open-sections.ts'
 import { valueText } from './report-labels.ts'
 import styles from './report-pane.module.css'
@@ -57,8 +58,8 @@ function Value({ node }: { readonly node: Exclude<ReportNode, { type: 'container
   const hasValue = node.type === 'text' || node.type === 'num'
   return (
     <p className={hasValue ? styles.value : styles.reference}>
-      {node.label && <span className={styles.label}>{`${node.label}: `}</span>}
-      {valueText(node, t)}
+      {node.label && <span className={styles.label}>{`${isolated(node.label)}: `}</span>}
+      <bdi>{valueText(node, t)}</bdi>
     </p>
   )
 }
