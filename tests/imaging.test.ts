@@ -66,6 +66,8 @@ beforeAll(async () => {
   const single = makeDicom({ SeriesNumber: 10, SeriesDescription: 'Late', WindowCenter: 100, WindowWidth: 200 }, { pixel: () => 100 })
   program = await startProgram({ files: Object.fromEntries([...files, ...alike, ...head, ...mixed, ['LATE', single]]) })
   page = program.page
+  // Which series a scan shows by itself depends on the file that it reads first.
+  await page.getByText('#1').first().click()
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 })
 

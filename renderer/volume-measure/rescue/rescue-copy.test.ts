@@ -42,6 +42,12 @@ test.each([['outlines', outlined, { ...outlined, regions: new Map([['2', region]
   expect(await isCopyOfSaved(copyOf(changed, { recordId: record.id })!, [record], measured)).toBe(false)
 })
 
+test('lesions come back under their own numbers, in whatever order', () => {
+  const cell = newCell()
+  for (const n of [4, 1]) expect(bringBack(cell, copyOf(outlined, { n })!, [])).toBe(true)
+  expect(cell.lesions.getState()).toMatchObject({ lesions: [{ n: 4 }, { n: 1 }], nextN: 5 })
+})
+
 test('there is no copy before anything is on an image', () => expect(copyOf(NOTHING_DRAWN)).toBeUndefined())
 
 test('a change of a saved lesion comes back as that, unless the lesion has been changed or deleted elsewhere since', () => {

@@ -62,8 +62,15 @@ export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: 
   const id = putInList(cell, copy, drawing)
   const record = stored.find((each) => each.id === copy.id)
   const change = (to: Partial<Lesion>) => cell.lesions.setState((now) => changeLesion(now, id, (lesion) => ({ ...lesion, ...to })))
-  if (!record) change({ saved: null })
-  else if (record.createdAt === copy.createdAt) change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
+  if (!record) {
+    change({ saved: null })
+    // A lesion that was never saved has its number for a name, and keeps it.
+    const n = Number(copy.name)
+    if (n > 0) {
+      change({ n })
+      cell.lesions.setState({ nextN: Math.max(measured.nextN, n + 1) })
+    }
+  } else if (record.createdAt === copy.createdAt) change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
   // The saved lesion has been changed elsewhere since. Each version has slices that the other one lacks.
   else change({ saved: null, recordId: crypto.randomUUID(), color: freeColor([...measured.lesions, ...stored].map((each) => each.color)) })
   return true
