@@ -27,7 +27,7 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
   const { lesions: unsaved, ...others } = toAskAbout(leave)
   const canSave = isSaving || unsaved !== undefined
   const hasDrawings = Object.keys(others).some((kind) => isDrawing(kind as WorkKind))
-  const leaveWith = (act: () => void) => () => {
+  const answer = (act: () => void) => () => {
     if (isUnasked) stopAskingAboutDrawings()
     act()
   }
@@ -39,16 +39,16 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
       closesOnBackdrop={false}
       actions={canSave ? (
         <>
-          <Button onClick={cancelLeave}>{t('viewer:volumeMeasure.unsaved.cancel')}</Button>
-          <Button disabled={isSaving} onClick={leaveWith(discardAndLeave)}>{t('viewer:volumeMeasure.unsaved.discard')}</Button>
-          <Button variant="primary" data-first-stop disabled={isSaving} onClick={leaveWith(() => void saveAndLeave())}>
+          <Button onClick={answer(cancelLeave)}>{t('viewer:volumeMeasure.unsaved.cancel')}</Button>
+          <Button disabled={isSaving} onClick={answer(discardAndLeave)}>{t('viewer:volumeMeasure.unsaved.discard')}</Button>
+          <Button variant="primary" data-first-stop disabled={isSaving} onClick={answer(() => void saveAndLeave())}>
             {t('viewer:volumeMeasure.unsaved.save')}
           </Button>
         </>
       ) : (
         <>
-          <Button onClick={leaveWith(discardAndLeave)}>{t('leave.leave')}</Button>
-          <Button variant="primary" data-first-stop onClick={cancelLeave}>{t('leave.stay')}</Button>
+          <Button onClick={answer(discardAndLeave)}>{t('leave.leave')}</Button>
+          <Button variant="primary" data-first-stop onClick={answer(cancelLeave)}>{t('leave.stay')}</Button>
         </>
       )}
     >

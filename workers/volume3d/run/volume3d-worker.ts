@@ -20,6 +20,8 @@ let isMr = false
 let store: VoxelStore | undefined
 let lesions: readonly LesionOutlines[] = []
 let painter: Painter | undefined
+/** False until the volume can be drawn for the first time. */
+let isReady = false
 let scene: Scene | undefined
 /** Counts the changes after which the picture has to be drawn again. */
 let change = 0
@@ -44,9 +46,9 @@ async function prepare({ grid, voxels, isAngio }: Start): Promise<void> {
   if (isMr && !isAngio) await inStretches(smoothing(voxels, dimensions), tellPart(0, 0.6))
   const range = isMr ? { ...(computeMrIntensityRange(voxels, isAngio) ?? MR_FALLBACK_RANGE), ...computeMrMipWindow(voxels, dimensions) } : null
   store = { grid, voxels }
-  painter = startPainter(grid)
-  await inStretches(writing(painter.textures, store), tellPart(isMr ? 0.6 : 0, 1))
-  tell({ type: 'ready', range, highest: painter.textures.highest() })
+  await fillGraphics(tellPart(isMr ? 0.6 : 0, 1))
+  isReady = true
+  tell({ type: 'ready', range, highest: painter!.textures.highest() })
   noteChange()
 }
 
@@ -142,21 +144,30 @@ const RESTORE_PAUSE_MS = 400
 /** How long the browser may take to start its graphics process again. */
 const MOST_RESTORING_MS = 20_000
 
-/** The browser can give back a lost graphics context, but only an empty one. So a new one is made and filled. */
-async function restoreGraphics(): Promise<void> {
-  tell({ type: 'graphics', areLost: true })
-  const began = performance.now()
-  for (;;) {
-    await new Promise((resolve) => setTimeout(resolve, RESTORE_PAUSE_MS))
+/** A crash shows first as some error of the graphics. One that comes back so often has another cause, such as too little room on the card. */
+const MOST_FAULTS = 3
+
+const hasGraphics = () => new OffscreenCanvas(1, 1).getContext('webgl2')?.isContextLost() === false
+
+/** Fills a new graphics context with the volume. The browser gives back a lost one, but only empty, so the next one is made until one stays. */
+async function fillGraphics(tellShare: (share: number) => void): Promise<void> {
+  let faults = 0
+  for (const began = performance.now(); ; await new Promise((resolve) => setTimeout(resolve, RESTORE_PAUSE_MS))) {
     try {
       painter = startPainter(store!.grid)
-      await showVoxels(store!, () => {})
+      await showVoxels(store!, tellShare)
       painter.setLesions(markLesions(lesions, store!.grid))
-      if (!painter.isLost()) break
+      if (!painter.isLost()) return
     } catch (error) {
-      if (performance.now() - began > MOST_RESTORING_MS) throw error
+      if (hasGraphics()) faults++
+      if (faults === MOST_FAULTS || performance.now() - began > MOST_RESTORING_MS) throw error
     }
   }
+}
+
+async function restoreGraphics(): Promise<void> {
+  tell({ type: 'graphics', areLost: true })
+  await fillGraphics(() => {})
   showWantedCuts()
   tell({ type: 'graphics', areLost: false })
 }
@@ -165,12 +176,15 @@ function fail(error: unknown): void {
   tell({ type: 'failed', error })
 }
 
+/** Until the volume is ready, whoever prepares it sees to lost graphics himself. */
+const areGraphicsLost = () => isReady && painter?.isLost() === true
+
 async function work(): Promise<void> {
   for (;;) {
     const mine = change
-    if (painter?.isLost()) await restoreGraphics()
-    else if (painter && scene && scene.width > 0 && scene.height > 0) await draw(painter, scene)
-    if (mine === change && !painter?.isLost()) await new Promise<void>((resolve) => (wake = resolve))
+    if (areGraphicsLost()) await restoreGraphics()
+    else if (painter && isReady && scene && scene.width > 0 && scene.height > 0) await draw(painter, scene)
+    if (mine === change && !areGraphicsLost()) await new Promise<void>((resolve) => (wake = resolve))
   }
 }
 
