@@ -86,6 +86,17 @@ it('puts a chosen series into the active cell and a dragged one where it is drop
   expect(await cell(2).getAttribute('aria-current')).toBe('true')
 })
 
+it('scrolls the next study with the keys, whichever button has opened it', async () => {
+  await program.answerDialog(path.join(folder, 'Coronal'))
+  await page.getByRole('navigation').getByRole('button', { name: 'Open', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Open folder' }).click()
+  await cell(1).getByText('Slice 1 / 9').waitFor()
+  await eventually('the next slice', async () => {
+    await page.keyboard.press('ArrowDown')
+    return !(await cell(1).getByText('Slice 1 / 9').count())
+  })
+})
+
 it('keeps the look of a series while its cell is away', async () => {
   await layout('Two viewports side by side').click()
   await cell(2).click()

@@ -1,6 +1,6 @@
-import { useState, type DragEvent } from 'react'
+import { useEffect, useRef, useState, type DragEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { changeSlotSeries, setActiveSlot, useGrid } from '../../session/index.ts'
+import { changeSlotSeries, setActiveSlot, useGrid, useScanSession } from '../../session/index.ts'
 import { debugLog } from '../../ui/index.ts'
 import { LAYOUTS, visibleSlotCount } from '../../viewer/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
@@ -21,9 +21,16 @@ export function ViewportGrid() {
   const layout = useGrid(({ layoutPreset }) => layoutPreset)
   const activeSlot = useGrid((grid) => grid.activeSlot)
   const [hoveredSlot, setHoveredSlot] = useState<number>()
+  const grid = useRef<HTMLDivElement>(null)
+  const hasImage = useScanSession(({ firstImageShown }) => firstImageShown)
+  useEffect(() => {
+    // Whoever has opened it with the bar at the left has the focus there still, and its buttons would take the keys for the image.
+    const isInBar = document.activeElement?.closest('nav')
+    if (hasImage && isInBar) grid.current?.querySelector<HTMLElement>('[aria-current]')?.focus({ preventScroll: true })
+  }, [hasImage])
 
   return (
-    <div className={styles.grid} style={{ gridTemplateColumns: `repeat(${LAYOUTS[layout].columns}, minmax(0, 1fr))` }}>
+    <div ref={grid} className={styles.grid} style={{ gridTemplateColumns: `repeat(${LAYOUTS[layout].columns}, minmax(0, 1fr))` }}>
       {Array.from({ length: visibleSlotCount(layout) }, (_, slot) => (
         <section
           key={slot}
