@@ -8,6 +8,7 @@ type PlaneView = { readonly element: HTMLDivElement; readonly viewportId: string
 /** Shows the volume in a view for each plane. Answers false if the views were closed meanwhile. Waits for the graphics if they are lost. */
 export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId }: SeriesVolume): Promise<boolean> {
   await ensureImagingInitialized()
+  if (!views.every(({ element }) => element.isConnected)) return false
   const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
   // Whenever a viewport is added, the toolkit draws all others again. So all are added first, and only then get the volume.
