@@ -12,6 +12,7 @@ import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIDE = 32
+const UNSAFE = Array.from({ length: 30 }, () => 'Unsafe, since the table moved.').join(' ')
 
 let folder: string
 let program: RunningProgram
@@ -52,7 +53,7 @@ beforeAll(async () => {
   const images = makeSeries({ slices: 40 }, head).map(completeAttributes)
   const [, second, , , fifth] = images as { SeriesInstanceUID: string; SOPInstanceUID: string }[]
   const keyObject = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 }
-  const unsafe = { '00080100:SH': '113037', '00080102:SH': 'DCM', '00080104:LO': 'Unsafe' }
+  const unsafe = { '00080100:SH': '113037', '00080102:SH': 'DCM', '00080104:LO': UNSAFE }
   const keyImages = [fifth!, { SOPInstanceUID: '1.2.3' }, second!].map(({ SOPInstanceUID }) =>
     reportItem('IMAGE', undefined, { ReferencedSOPSequence: [{ ReferencedSOPInstanceUID: SOPInstanceUID }] }),
   )
@@ -127,7 +128,7 @@ it('keeps the look that the user has chosen while another cell is active, and wh
 it('leads to the images that were picked out, and to no others', async () => {
   await page.getByText('Key images (3)').click()
   expect(await page.getByRole('treeitem', { level: 4 }).allInnerTexts()).toEqual([
-    'Head · slice 5 · Of interest', 'Head · slice 2 · Unsafe', 'Image not in this study',
+    'Head · slice 5 · Of interest', `Head · slice 2 · ${UNSAFE}`, 'Image not in this study',
   ])
   await page.getByRole('img', { name: 'Key images: 1' }).waitFor()
   await row(/slice 5/).click()
@@ -141,7 +142,13 @@ it('leads to the images that were picked out, and to no others', async () => {
   await row(/slice 2/).click()
   await slice(2)
   await shows(OWN)
-  await cell().getByText('Unsafe', { exact: true }).waitFor()
+  // What is wrong with an image can be read in the smallest cell, where a long text is cut and the tooltip has the rest.
+  await layout('Three')
+  const warning = cell().getByText(UNSAFE, { exact: true })
+  await warning.hover()
+  await page.getByRole('tooltip').getByText(UNSAFE, { exact: true }).waitFor()
+  expect((await warning.boundingBox())!.height).toBeLessThan(60)
+  await layout('Single viewport')
   // It also works while the cells pause for another window.
   const opened = page.context().waitForEvent('page')
   await page.getByRole('button', { name: /^Open MPR/ }).click()

@@ -26,7 +26,9 @@ function tipOwner(target: EventTarget | null): Owner | null {
 
 /** Whether the element itself shows all that its tooltip says. */
 function isReadable(owner: Owner): boolean {
-  return owner instanceof HTMLElement && owner.scrollWidth <= owner.clientWidth && owner.innerText === owner.dataset.tooltip && !owner.dataset.shortcut
+  if (!(owner instanceof HTMLElement) || owner.dataset.shortcut) return false
+  const isCut = owner.scrollWidth > owner.clientWidth || owner.scrollHeight > owner.clientHeight
+  return !isCut && owner.innerText === owner.dataset.tooltip
 }
 
 /** What one can press or drag, and what has a tooltip of its own. */

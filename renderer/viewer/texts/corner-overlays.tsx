@@ -39,13 +39,14 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
         <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
         {/* The badge stands below the texts, so that they do not move when it appears. */}
         {isKeyImage && (
-          <span className={styles.keyImage}>
+          <span className={`${styles.badge} ${styles.keyImage}`}>
             <Star aria-hidden /> {t('common:keyImages.badge')}
           </span>
         )}
         {warning && (
-          <span className={`${styles.keyImage} ${styles.warning}`} {...tooltip(warning)}>
-            <TriangleAlert aria-hidden /> {warning}
+          <span className={`${styles.badge} ${styles.warning}`}>
+            <TriangleAlert aria-hidden />
+            <span {...tooltip(warning)}>{warning}</span>
           </span>
         )}
       </div>
