@@ -230,8 +230,8 @@ it('saves and copies what was asked for, also while that is still being made', a
   const isClear = (_: unknown, index: number) => (index * GAP_MM) % BLOCK_MM !== 0
   expect(planes.filter(isClear)).toEqual(wanted.filter(isClear))
   await shows(1, MIDDLE.y)
-  // The planes lack what the damaged slices held.
-  await page.getByRole('alertdialog').getByText('of this series are damaged').waitFor()
+  // No plane is missing, but each lacks what the damaged slices held.
+  await page.getByRole('alertdialog').getByText('each saved picture has gaps').waitFor()
   await page.keyboard.press('Escape')
 })
 

@@ -13,8 +13,8 @@ export type ExportJob = {
   readonly settings: ExportSettings
   readonly signal: AbortSignal
   readonly report: (progress: ExportProgress) => void
-  /** Call for an image of the series that cannot be had. The others are saved, and the user is told in the end which ones are missing. */
-  readonly leaveOut: (number: number) => void
+  /** What the user is told once the file is saved, if it lacks something. */
+  readonly remark: (text: LocalText) => void
 }
 
 export type SavedReply = { readonly ok: true } | Exclude<SaveExportReply, { readonly ok: true }>

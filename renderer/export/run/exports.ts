@@ -10,7 +10,6 @@ import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { whyNoPicture } from '../job/exportable.ts'
-import { numberRanges } from '../job/number-ranges.ts'
 import { saveLayout } from '../layout/save-layout.ts'
 import { copyPicture, QUICK_SETTINGS } from '../picture/copy-picture.ts'
 import { saveActiveCell } from './save-cell.ts'
@@ -65,14 +64,14 @@ async function run(asked: ExportSettings, save: (job: ExportJob) => Promise<Save
   holdWork({ exports: 1 })
   exports.setState({ progress: null, failure: null })
   const report = (progress: ExportProgress) => exports.setState({ progress })
-  const leftOut: number[] = []
-  const leaveOut = (number: number) => void leftOut.push(number)
-  const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report, leaveOut }), signal)
+  let remarked: LocalText | undefined
+  const remark = (text: LocalText) => void (remarked = text)
+  const outcome = await outcomeOf(save({ settings: resolveEffectiveExportSettings(asked), signal, report, remark }), signal)
   running = undefined
   grid.setState({ isExporting: false })
   holdWork({ exports: 0 })
   exports.setState({ progress: null, failure: outcome.result === 'error' ? outcome.failure.text : null })
-  if (outcome.result === 'ok' && leftOut.length > 0) showNotice((t) => t('exportProgress.leftOut', { count: leftOut.length, numbers: numberRanges(leftOut) }))
+  if (outcome.result === 'ok' && remarked) showNotice(remarked)
   return outcome
 }
 

@@ -9,6 +9,7 @@ import type { CaptureParams } from '../job/capture-params.ts'
 import { keepPresentation, paramsFor } from '../job/export-cells.ts'
 import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob } from '../job/export-job.ts'
+import { numberRanges } from '../job/number-ranges.ts'
 import { sizeFor, takePicture } from '../picture/take-picture.ts'
 
 /**
@@ -71,7 +72,7 @@ function keepView(cell: Cell, picture: Picture, presentAgain: () => void): () =>
 
 /** All pictures are of one kind: the acquired images or one rebuilt plane, whichever is on screen at first. */
 export async function* seriesPictures(cell: Cell, job: ExportJob): AsyncGenerator<SlicePicture> {
-  const { settings, signal, leaveOut } = job
+  const { settings, signal, remark } = job
   const begun = await cell.settled(signal)
   signal.throwIfAborted()
   const view = cellView(cell.viewportId)
@@ -81,6 +82,8 @@ export async function* seriesPictures(cell: Cell, job: ExportJob): AsyncGenerato
   const bringBack = keepView(cell, begun, presentAgain)
   let first: FrameSize | undefined
   let isEmpty = true
+  /** The numbers of the acquired images that cannot be had. */
+  const lost: number[] = []
   // When a drive is pulled out, all its files are waited for together.
   let filesUntil = performance.now() + PATIENCE_MS
   try {
@@ -88,7 +91,7 @@ export async function* seriesPictures(cell: Cell, job: ExportJob): AsyncGenerato
       const wanted = 'plane' in begun ? { plane: begun.plane, slice } : { imageId: imageIds[slice - 1]! }
       const picture = await patientPictureOf(cell, { picture: wanted, slice, first, presentAgain }, job, filesUntil)
       if (!picture) {
-        leaveOut(slice)
+        lost.push(slice)
         continue
       }
       const { width, height } = picture
@@ -98,11 +101,14 @@ export async function* seriesPictures(cell: Cell, job: ExportJob): AsyncGenerato
       isEmpty = false
       filesUntil = performance.now() + PATIENCE_MS
     }
-    if ('plane' in begun) {
-      const { frames, broken } = cell.loader.state.getState()
-      for (const [index, { imageId }] of frames.entries()) if (broken.has(imageId)) leaveOut(index + 1)
-    }
     if (isEmpty) throw new ExportFailure('captureFrameFailed')
+    const isRebuilt = 'plane' in begun
+    if (isRebuilt) {
+      const { frames, broken } = cell.loader.state.getState()
+      for (const [index, { imageId }] of frames.entries()) if (broken.has(imageId)) lost.push(index + 1)
+    }
+    const told = { count: lost.length, numbers: numberRanges(lost) }
+    if (lost.length > 0) remark((t) => t(isRebuilt ? 'exportProgress.gaps' : 'exportProgress.leftOut', told))
   } finally {
     await bringBack()
   }

@@ -11,6 +11,8 @@ export const exportProgress = {
   waitingForScan: 'Waiting until the whole series has been found…',
   leftOut_one: 'Image {{numbers}} of this series is damaged or could not be read, so the saved file lacks it.',
   leftOut_other: 'The images {{numbers}} of this series are damaged or could not be read, so the saved file lacks them.',
+  gaps_one: 'Image {{numbers}} of this series is damaged or could not be read, so each saved picture has a gap where it belongs.',
+  gaps_other: 'The images {{numbers}} of this series are damaged or could not be read, so each saved picture has gaps where they belong.',
   percent: '{{percent}}%',
   saving: 'Saving…',
 } as const

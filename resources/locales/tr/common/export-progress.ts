@@ -11,6 +11,8 @@ export const exportProgress = {
   waitingForScan: 'Serinin tamamının bulunması bekleniyor…',
   leftOut_one: 'Bu serinin {{numbers}} numaralı görüntüsü bozuk veya okunamıyor; kaydedilen dosyada eksik.',
   leftOut_other: 'Bu serinin {{numbers}} numaralı görüntüleri bozuk veya okunamıyor; kaydedilen dosyada eksik.',
+  gaps_one: 'Bu serinin {{numbers}} numaralı görüntüsü bozuk veya okunamıyor; kaydedilen her resimde onun yeri boş.',
+  gaps_other: 'Bu serinin {{numbers}} numaralı görüntüleri bozuk veya okunamıyor; kaydedilen her resimde onların yeri boş.',
   percent: '%{{percent}}',
   saving: 'Kaydediliyor…',
 } as const
