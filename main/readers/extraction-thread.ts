@@ -66,7 +66,9 @@ async function askThread<Reply>(order: ExtractionOrder): Promise<Reply> {
     thread.postMessage(order)
     const ended = once(thread, 'exit', { signal }).then(() => Promise.reject(new Error('The object could not be taken apart')))
     const [reply] = await Promise.race([once(thread, 'message', { signal }), ended])
-    resting.set(thread, setTimeout(() => resting.delete(thread) && void thread.terminate(), REST_MS).unref())
+    // The library for videos might go on after its answer, and a failure would end the thread together with the next object.
+    if (order.kind === 'video') void thread.terminate()
+    else resting.set(thread, setTimeout(() => resting.delete(thread) && void thread.terminate(), REST_MS).unref())
     return reply as Reply
   } finally {
     clearTimeout(limit)
