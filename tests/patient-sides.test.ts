@@ -35,7 +35,9 @@ beforeAll(async () => {
   const common = { Rows: SIDE, Columns: SIDE, WindowCenter: 128, WindowWidth: 256 }
   const files = SERIES.flatMap(([SeriesDescription, says, row, column], index) =>
     makeSeries({ slices: 1 }, { ...common, ...says, SeriesDescription, SeriesNumber: index + 1 }).map((image) => [SeriesDescription, makeDicom(image, { pixel: spot(row, column) })] as const))
-  program = await startProgram({ files: Object.fromEntries(files) })
+  const lying = { ...common, ImageOrientationPatient: [0, 1, 0, -1, 0, 0], SeriesDescription: 'Heart', SeriesNumber: 9 }
+  const heart = makeSeries({ slices: 2, phases: 2 }, lying).map((image, index) => [`PH${index}`, makeDicom(image, { pixel: () => 60 })] as const)
+  program = await startProgram({ files: Object.fromEntries([...files, ...heart]) })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
 }, 90_000)
@@ -136,4 +138,28 @@ it('stands in an anonymous picture as on screen', async () => {
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
   const picture = await eventually('the picture', async () => ((await page.getByRole('dialog').count()) === 0 ? readFile(file).catch(() => undefined) : undefined))
   expect(await readPicture(picture)).toEqual(await letters())
+})
+
+it('tells left from right in small cells, whatever else is written there', async () => {
+  const cell = page.getByRole('region', { name: 'Viewport 1' })
+  await page.getByText('Heart - Phase 2 / 2').click()
+  for (const [layout, width] of [['Four-up grid', 960], ['Four-up grid', 800], ['Three viewports side by side', 960]] as const) {
+    await page.setViewportSize({ width, height: 640 })
+    await page.getByRole('button', { name: layout }).click()
+    await cell.getByText(/Phase 2 \/ 2$/).first().waitFor()
+    await eventually('the value under the pointer', async () => {
+      await cell.locator('.ov-stack-viewport').hover()
+      return cell.getByText(/Raw 60/).isVisible()
+    })
+    const inSight = await cell.evaluate((region) => {
+      const letters = [...region.querySelectorAll('[data-edge]')]
+      const texts = [...region.querySelectorAll('span')].filter((text) => text.textContent && !letters.includes(text)).map((text) => text.getBoundingClientRect())
+      const isFree = (letter: Element) => {
+        const { left, right, top, bottom } = letter.getBoundingClientRect()
+        return !texts.some((text) => text.left < right && text.right > left && text.top < bottom && text.bottom > top)
+      }
+      return letters.filter(isFree).map(({ textContent }) => textContent)
+    })
+    expect(inSight.filter((side) => side === 'L' || side === 'R'), `${layout}, ${width} px`).not.toEqual([])
+  }
 })
