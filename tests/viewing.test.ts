@@ -238,7 +238,15 @@ it('steps through the phases of a series without a black moment, at the same sli
   expect(await seen).toEqual(['A'])
   await page.getByRole('radio', { name: /^Axial/ }).click()
   await reaches(PHASE_SLICES)
+  // The plane's volume is still there, and so comes before the acquired image of the next phase has been drawn.
+  await eventually('the acquired images', async () => (await left.textContent()) === 'R')
+  const darkestOnTheWay = darkestWithin(3000)
+  await page.getByRole('radio', { name: /^Sagittal/ }).click()
   await page.keyboard.press('Alt+ArrowLeft')
+  expect(await darkestOnTheWay).toBeGreaterThan(100)
+  await left.getByText('A', { exact: true }).waitFor()
+  await page.getByRole('radio', { name: /^Axial/ }).click()
+  await reaches(PHASE_SLICES)
 })
 
 it('keeps zoom and tool through phases that pass faster than their images come', async () => {

@@ -90,6 +90,7 @@ export function createCellImages({ load, state, element, look, notes, onNewTools
     instances,
     showOwnImages: begin,
     onReplace: still.hold,
+    untilDrawn: still.gone,
     onShown() {
       void still.letGo()
       notes.rebuiltSlice()

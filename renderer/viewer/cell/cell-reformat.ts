@@ -58,6 +58,8 @@ export function createCellReformat(cell: {
   showOwnImages(): void
   /** Called just before the element loses its picture. */
   onReplace(element: HTMLElement): void
+  /** Settles once the element shows what its viewport holds. */
+  untilDrawn(): Promise<void>
   onShown(): void
 }): CellReformat {
   const { viewportId, seriesUID } = cell
@@ -79,6 +81,8 @@ export function createCellReformat(cell: {
     try {
       const correctGantryTilt = wantsGantryTiltCorrection(seriesUID)
       const volume = await loadMprVolume({ seriesInstanceUID: seriesUID, instances, signal, correctGantryTilt })
+      // The volume may be there before the acquired image is, of which a copy stays on screen until the plane has been drawn.
+      await cell.untilDrawn()
       if (signal.aborted) return volume.release()
       volumes.push(volume)
       publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)

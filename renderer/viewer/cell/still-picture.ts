@@ -9,11 +9,13 @@ import styles from './still-picture.module.css'
 type StillPicture = {
   /** Covers the element with a picture of what its viewport is about to show. */
   show(element: HTMLElement, picture: HTMLCanvasElement): void
-  /** Covers the element with a copy of what it shows. If it shows nothing yet, an earlier cover stays. */
+  /** Covers the element with a copy of what it shows. If it shows nothing yet, an earlier cover stays until the next call of `letGo`. */
   hold(element: HTMLElement): void
   isHeld(): boolean
   /** Removes the cover once the viewport has drawn, or has had enough time to. */
   letGo(): Promise<void>
+  /** Settles once a cover that is about to be removed is gone. */
+  gone(): Promise<void>
   /** Removes the cover at once, because the viewport will show nothing. */
   drop(): void
   /**
@@ -72,6 +74,9 @@ function copyOf(element: HTMLElement): HTMLElement | undefined {
 export function createStillPicture(viewportId: string, series: string): StillPicture {
   let cover: HTMLElement | undefined
   let hasDrawn = false
+  let going = Promise.resolve()
+  /** Counts what the cover is needed for. A viewport that has been replaced meanwhile must not remove the cover of the next. */
+  let need = 0
 
   const coverWith = (element: HTMLElement, picture: HTMLElement) => {
     cover?.remove()
@@ -83,25 +88,30 @@ export function createStillPicture(viewportId: string, series: string): StillPic
     cover?.remove()
     cover = undefined
   }
+  async function letGo(): Promise<void> {
+    const own = ++need
+    await Promise.race([cellView(viewportId)?.draw(), pause(LIMIT_MS)])
+    if (own !== need) return
+    hasDrawn = true
+    drop()
+  }
   return {
     show: (element, picture) => coverWith(element, coverOf(fittedInto(element, picture))),
     hold(element) {
+      need++
       const picture = hasDrawn && !cover ? copyOf(element) : undefined
       if (picture) coverWith(element, picture)
     },
     isHeld: () => cover !== undefined,
-    async letGo() {
-      const covering = cover
-      await Promise.race([cellView(viewportId)?.draw(), pause(LIMIT_MS)])
-      hasDrawn = true
-      if (cover === covering) drop()
-    },
+    letGo: () => (going = letGo()),
+    gone: () => going,
     drop,
     takeOver(element) {
       const left = leftByViewport.get(viewportId)
       leftByViewport.delete(viewportId)
       if (left?.series === series) coverWith(element, left.picture)
       return () => {
+        need++
         // If the cell has not drawn yet, its cover is handed on.
         const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
         if (picture) leftByViewport.set(viewportId, { series, picture })
