@@ -222,20 +222,23 @@ it('steps through the phases of a series without a black moment, at the same sli
   await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
   expect(await darkest).toBeGreaterThan(100)
   await reaches(PHASE_SLICES)
-  // A rebuilt plane stays on screen until that of the next phase is there, and so do the letters of its sides.
+  // A rebuilt plane stays on screen until that of the next phase is there, and so does what is written beside it.
   const left = page.locator('[data-edge=left]')
   await page.getByRole('radio', { name: /^Sagittal/ }).click()
   await left.getByText('A', { exact: true }).waitFor()
-  const seen = left.evaluate(async (letter) => {
-    const read = new Set<string | null | undefined>()
+  const seen = page.evaluate(async () => {
+    const read = new Set<string>()
     for (const end = performance.now() + 2000; performance.now() < end; await new Promise(requestAnimationFrame)) {
-      read.add((letter.isConnected ? letter : document.querySelector('[data-edge=left]'))?.textContent)
+      const side = document.querySelector('[data-edge=left]')?.textContent
+      // The bar with which the user chooses the phase comes later in the page than the texts in the corners.
+      const phase = /Phase \d/.exec(document.querySelector('[aria-label="Viewport 1"]')?.textContent ?? '')?.[0]
+      read.add(document.querySelector('[data-qa=still-picture]') ? `${phase}, ${side}` : `${side}`)
     }
-    return [...read]
+    return [...read].toSorted()
   })
   await page.keyboard.press('Alt+ArrowRight')
-  await page.getByText('Phase 3 / 3', { exact: true }).waitFor()
-  expect(await seen).toEqual(['A'])
+  await page.getByText(/Phase 3 \/ 3$/).first().waitFor()
+  expect(await seen).toEqual(['A', 'Phase 2, A'])
   await page.getByRole('radio', { name: /^Axial/ }).click()
   await reaches(PHASE_SLICES)
   // The plane's volume is still there, and so comes before the acquired image of the next phase has been drawn.

@@ -10,6 +10,7 @@ import type { SeriesLoad } from '../loading/series-load.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { untilPainted } from '../loading/until-painted.ts'
 import type { CellState } from '../state/cell-state.ts'
+import type { ListedSeries } from '../state/listed-series.ts'
 import type { Live } from '../state/live.ts'
 import { presentationChoice } from '../state/presentations.ts'
 import type { CellLook } from './cell-look.ts'
@@ -27,6 +28,7 @@ type CellImages = {
 }
 
 type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'onProgress' | 'onFilled' | 'onOpened'> & {
+  readonly listed: Live<ListedSeries>
   readonly load: StoreApi<SeriesLoad>
   readonly state: StoreApi<CellState>
   readonly element: Live<HTMLDivElement | null>
@@ -36,9 +38,9 @@ type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' 
   onNewTools(): void
 }
 
-export function createCellImages({ load, state, element, look, notes, onNewTools, onOpened, ...cell }: CellWithImages): CellImages {
+export function createCellImages({ listed, load, state, element, look, notes, onNewTools, onOpened, ...cell }: CellWithImages): CellImages {
   const { viewportId, seriesUID, instances } = cell
-  const still = createStillPicture(viewportId, parentSeriesUid(seriesUID))
+  const still = createStillPicture(viewportId, parentSeriesUid(seriesUID), () => state.setState({ pictured: listed }))
 
   const loader = createSeriesLoader({
     ...cell,

@@ -119,6 +119,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
     seriesUID,
     isOnDisc,
     instances,
+    listed,
     load,
     state,
     element,

@@ -71,7 +71,8 @@ function copyOf(element: HTMLElement): HTMLElement | undefined {
   return copy
 }
 
-export function createStillPicture(viewportId: string, series: string): StillPicture {
+/** `onGone` is called each time that the user sees the viewport itself again. */
+export function createStillPicture(viewportId: string, series: string, onGone: () => void): StillPicture {
   let cover: HTMLElement | undefined
   let hasDrawn = false
   let going = Promise.resolve()
@@ -87,6 +88,7 @@ export function createStillPicture(viewportId: string, series: string): StillPic
   const drop = () => {
     cover?.remove()
     cover = undefined
+    onGone()
   }
   async function letGo(): Promise<void> {
     const own = ++need

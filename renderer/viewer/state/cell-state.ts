@@ -8,6 +8,7 @@ import type { VoiWindow } from '#shared/windows/window-records.ts'
 import type { ImageId, Plane, Presentation, ReformatView } from '../../imaging/index.ts'
 import type { LoadedPresentation } from './presentations.ts'
 import type { ChosenWindow } from './chosen-window.ts'
+import type { ListedSeries } from './listed-series.ts'
 import type { Live } from './live.ts'
 import type { SliceInfo } from './slice-info.ts'
 
@@ -45,6 +46,8 @@ export type CellState = LiveImage & {
   readonly planeChoice: PlaneChoice | null
   /** The sides of the patient at the edges of the picture on screen, be it an acquired image or not. Absent where the file tells none. */
   readonly sides?: PictureSides | undefined
+  /** The series of the picture on screen. Until the next phase has been drawn, that is still the last one. Absent before the first picture. */
+  readonly pictured?: Live<ListedSeries>
 }
 
 export const NOTHING_SHOWN: CellState = { sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, planeChoice: null }

@@ -10,8 +10,7 @@ import { formatMm, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/cell-state.ts'
-import { patientTextsOf } from '../state/listed-series.ts'
-import { useInstances, useIsActive } from '../cell/use-cell.ts'
+import { useInstances, useIsActive, usePatientTexts } from '../cell/use-cell.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
 import type { Cell } from '../cell/cell.ts'
@@ -24,7 +23,7 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
   const hasFailed = phase === 'error'
   const isActive = useIsActive(cell)
   const warnings = useWarnings(cell, activeTool)
-  const { modality, seriesDescription } = useStore(cell.listed, patientTextsOf)
+  const { modality, seriesDescription } = usePatientTexts(cell)
   const meta = useMemo(() => {
     const series = `${modality || '—'} · ${isolated(displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault')))}`
     return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image))])

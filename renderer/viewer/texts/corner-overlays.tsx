@@ -7,8 +7,9 @@ import { tooltip } from '../../ui/index.ts'
 import styles from './corner-overlays.module.css'
 import { CursorReadout } from './cursor-readout.tsx'
 import type { Cell } from '../cell/cell.ts'
+import { usePatientTexts } from '../cell/use-cell.ts'
 import type { LiveImage } from '../state/cell-state.ts'
-import { patientTextsOf, type PatientTexts } from '../state/listed-series.ts'
+import type { PatientTexts } from '../state/listed-series.ts'
 import { useOverlayPreferences } from '../state/overlay-preferences.ts'
 import { LiveText } from './live-text.tsx'
 import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts'
@@ -30,7 +31,7 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
   const warning = useStore(image, ({ imageId = '' }) => warnings.get(imageId))
   const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
   const { patientOnViewportEnabled, cursorValueEnabled } = useOverlayPreferences()
-  const linesOf = useOverlayLines(useStore(cell.listed, patientTextsOf), patientOnViewportEnabled)
+  const linesOf = useOverlayLines(usePatientTexts(cell), patientOnViewportEnabled)
 
   return (
     <div className={`${styles.corners} ${besideControl ? styles.besideControl : ''}`}>
