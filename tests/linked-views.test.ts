@@ -173,7 +173,7 @@ it('begins in the middle of a rebuilt plane, and marks that point in its own spa
   await expect.poll(crossFromSide).toEqual({ back: expect.closeTo(62, 0), up: expect.closeTo(50, 0) })
   expect(await cross(4).getAttribute('d')).toBe('')
   await cell(1).getByRole('radio', { name: /^Axial/ }).click()
-  await slice(1, 1)
+  await slice(1, 51)
 })
 
 it('goes by the frames of a volume in few files', async () => {
