@@ -307,6 +307,26 @@ it('copies the image of the active cell without names, also from the dialog', as
   await page.keyboard.press('Escape')
 })
 
+it('copies the slice on screen also when the next one is about to be drawn, and the next one while the first copy is still announced', async () => {
+  const first = await nextCopy(page)
+  await page.evaluate(async () => {
+    const press = (key: string, modifiers = {}) => {
+      for (const event of ['keydown', 'keyup']) document.activeElement!.dispatchEvent(new KeyboardEvent(event, { key, code: key, bubbles: true, ...modifiers }))
+    }
+    await new Promise(requestAnimationFrame)
+    press('ArrowDown')
+    // The page sets the slice in several steps. No frame can come between them.
+    for (let step = 0; step < 100; step++) await Promise.resolve()
+    press('C', { ctrlKey: true, shiftKey: true })
+  })
+  expect((await inspect(await first())).middle).toEqual(near(greyOf(SHOWN)))
+  await page.getByText('Image copied').waitFor()
+  const second = await nextCopy(page)
+  await page.keyboard.press('Control+Shift+C')
+  expect((await inspect(await second())).middle).toEqual(near(greyOf(SHOWN + 1)))
+  await page.keyboard.press('Escape')
+})
+
 it('asks before the window closes while it exports, and loses the export only if the user says so', async () => {
   page.on('dialog', () => {})
   const closing = async (answer: string) => {

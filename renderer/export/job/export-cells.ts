@@ -19,9 +19,9 @@ export async function settledCell(find: () => Cell | null, until: AbortSignal): 
 export const settledActiveCell = (until: AbortSignal) => settledCell(() => activeCell(grid.getState()), until)
 
 /** Describes the slice that is on screen, which may also belong to a rebuilt plane. */
-export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportSettings): CaptureParams {
+export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportSettings, about = image.getState()): CaptureParams {
   const { shown, total } = cellView(viewportId)?.slice() ?? { shown: 0, total: 0 }
-  const onScreen = { ...image.getState(), sliceIndex: shown, sliceTotal: total }
+  const onScreen = { ...about, sliceIndex: shown, sliceTotal: total }
   return buildCaptureParams({ viewportId, patient: patientTextsOf(listed.getState()), image: onScreen }, settings)
 }
 

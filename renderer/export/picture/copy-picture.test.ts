@@ -10,7 +10,7 @@ it.each([true, false])('copies an image without its patient, whatever it is aske
   vi.stubGlobal('vexa', { copyImageToClipboard: () => Promise.resolve({ ok }) })
   const asked = { viewportId: 'cell', anonymize: false, includeLabels: true } as CaptureParams
   expect(await copyPicture(asked)).toBe(ok)
-  expect(takePicture).toHaveBeenLastCalledWith(expect.objectContaining({ viewportId: 'cell', anonymize: true, includeLabels: false }))
+  expect(vi.mocked(takePicture).mock.lastCall?.[0]).toMatchObject({ viewportId: 'cell', anonymize: true, includeLabels: false })
 })
 
 it('leaves the last of several copies in the clipboard, however long an earlier one takes', async () => {

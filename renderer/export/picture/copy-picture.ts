@@ -1,5 +1,6 @@
 import { DEFAULT_EXPORT_SETTINGS, resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
+import type { ImagePicture } from '../../imaging/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 import { takePicture } from './take-picture.ts'
 
@@ -9,12 +10,13 @@ export const QUICK_SETTINGS: ExportSettings = resolveEffectiveExportSettings({ .
 let writing: Promise<unknown> = Promise.resolve()
 
 /**
- * Copies a picture of the cell to the clipboard, in its size on screen and always anonymous. The picture is taken at once. If a later
- * one was asked for while it was being made, it must not replace that, and `isWanted` answers false.
+ * Copies a picture of the cell to the clipboard, in its size on screen and always anonymous. The picture is taken at once; `onCanvas`
+ * is the image for it if the viewport has gone on to another one. If a later picture was asked for while this one was being made, it
+ * must not replace that, and `isWanted` answers false.
  */
-export async function copyPicture(params: CaptureParams, isWanted = () => true): Promise<boolean> {
+export async function copyPicture(params: CaptureParams, isWanted = () => true, onCanvas?: ImagePicture): Promise<boolean> {
   const { kind: _, ...quick } = QUICK_SETTINGS
-  const picture = await takePicture({ ...params, ...quick })
+  const picture = await takePicture({ ...params, ...quick }, undefined, onCanvas)
   const image = picture && (await encodePicture(picture, QUICK_SETTINGS))
   await writing
   if (!image || !isWanted()) return false

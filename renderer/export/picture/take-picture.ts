@@ -1,6 +1,6 @@
 /** Takes a picture of a cell: the image, and on it drawings, scale and texts as far as the user wants them. */
 import {
-  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type PictureContent, type PictureSize,
+  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
 import { sidesInCell } from '../../viewer/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
@@ -16,11 +16,14 @@ export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewpor
 
 /**
  * Answers undefined when the cell shows no image. The content is fixed at the start, so that changes in the cell do not
- * get into the picture.
+ * get into the picture. `image` is what the drawings and texts are put on.
  */
-export async function takePicture(params: CaptureParams, size = sizeFor(params)): Promise<ImageData | undefined> {
+export async function takePicture(
+  params: CaptureParams,
+  size = sizeFor(params),
+  image: ImagePicture | undefined = size && drawImage(params.viewportId, size),
+): Promise<ImageData | undefined> {
   const { viewportId, anonymize, overlayContext } = params
-  const image = size && drawImage(viewportId, size)
   const context = image?.canvas.getContext('2d')
   if (!context) return undefined
   const content: PictureContent = {

@@ -133,9 +133,10 @@ export async function copyImage(): Promise<void> {
   const copy = ++copies
   const isLast = () => copy === copies
   const active = activeCell(grid.getState())
-  // What is on screen is taken without a pause, since the user may scroll on at once.
-  const cell = active?.picture() ? active : await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
-  const isCopied = cell !== undefined && (await copyPicture(paramsFor(cell, QUICK_SETTINGS), isLast).catch(() => false))
+  // What is on screen is taken without a pause, since a film plays on and the user may scroll.
+  const seen = active?.takeSeen((image, onCanvas) => copyPicture(paramsFor(active, QUICK_SETTINGS, image), isLast, onCanvas))
+  const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
+  const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS), isLast)).catch(() => false) : false
   if (!isLast()) return
   if (cell && !isCopied) countIssue('export_frame_failed')
   noteCopied(isCopied)

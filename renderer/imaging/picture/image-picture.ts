@@ -13,7 +13,7 @@ export type PictureSize = {
   readonly scale: number
 }
 
-type ImagePicture = {
+export type ImagePicture = {
   readonly canvas: HTMLCanvasElement
   /** Converts px of the viewport to pixels of the picture. */
   readonly fromViewport: DOMMatrix
@@ -115,6 +115,15 @@ function drawAt(width: number, height: number, window: SharedWindow, renderer: R
  * drawn in strips.
  */
 const MOST_PIXELS = 2 ** 24
+
+/** A copy of what a viewport has drawn last, in its size on screen. */
+export function pictureOnCanvas(shown: HTMLCanvasElement): ImagePicture {
+  const canvas = document.createElement('canvas')
+  canvas.width = shown.width
+  canvas.height = shown.height
+  canvas.getContext('2d', { willReadFrequently: true })!.drawImage(shown, 0, 0)
+  return { canvas, fromViewport: new DOMMatrix().scale(pixelRatio()) }
+}
 
 /** Draws the image of a viewport in another size. Answers undefined while the viewport shows nothing. */
 export function drawImage(viewportId: string, size: PictureSize): ImagePicture | undefined {

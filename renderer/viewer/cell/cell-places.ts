@@ -1,11 +1,15 @@
 /** Says what a cell has on screen, and leads it elsewhere. Whoever shows something to the user goes through here. */
+import type { StoreApi } from 'zustand/vanilla'
 import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { planesParallel } from '#shared/geometry/planes.ts'
-import { cellView, isImageLoaded, mayShareSpace, type CellView, type ImageId } from '../../imaging/index.ts'
+import {
+  cellView, isImageLoaded, mayShareSpace, noteDrawnSlice, type CellView, type DrawnSlice, type ImageId, type ImagePicture,
+} from '../../imaging/index.ts'
 import { pause } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import { imageBeside, imageThrough, liesIn } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
+import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from '../state/place.ts'
 import type { CellLook } from './cell-look.ts'
 import type { CellReformat } from './cell-reformat.ts'
@@ -18,6 +22,13 @@ export type CellPlaces = {
    * picture of the cell has to wait for this.
    */
   settled(signal?: AbortSignal): Promise<Picture | undefined>
+  /**
+   * Calls `take` for what the user sees at this moment, also while the next slice is on its way, and answers what that answers.
+   * `onCanvas` is the picture if the viewport has gone on to another one. Undefined while images or another plane are awaited.
+   */
+  takeSeen<Taken>(take: (image: LiveImage, onCanvas?: ImagePicture) => Taken): Taken | undefined
+  /** Call when the viewport has drawn. */
+  noteDrawn(): void
   /** Leads the cell to a place. Settles once that is on screen, or with false if it cannot be shown or the user has gone elsewhere. */
   goTo(place: Place): Promise<boolean>
   /** Whether the slice on screen holds this point of the patient. */
@@ -34,6 +45,7 @@ const POLL_MS = 50
 
 type PlacedCell = {
   readonly viewportId: string
+  readonly state: StoreApi<CellState>
   readonly loader: SeriesLoader
   readonly look: CellLook
   readonly reformat: CellReformat
@@ -50,7 +62,7 @@ function pointFor(view: CellView, place: { readonly point: PatientPoint } | { re
   return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
 }
 
-export function createCellPlaces({ viewportId, loader, look, reformat, cine }: PlacedCell): CellPlaces {
+export function createCellPlaces({ viewportId, state, loader, look, reformat, cine }: PlacedCell): CellPlaces {
   const isRebuilt = () => reformat.state.getState().plane !== null
   const isBuilding = () => reformat.state.getState().loading
   const readyView = () => (loader.state.getState().phase === 'ready' ? cellView(viewportId) : undefined)
@@ -61,10 +73,18 @@ export function createCellPlaces({ viewportId, loader, look, reformat, cine }: P
     return ++lastOrder
   }
 
-  function picture(): Picture | undefined {
+  let drawn: { readonly image: LiveImage; readonly slice: DrawnSlice } = { image: NOTHING_SHOWN, slice: (take) => take() }
+
+  /** Undefined while the viewport is about to show something else than slices of what it has. */
+  function steadyView(): CellView | undefined {
     const view = readyView()
+    return isBuilding() || view?.isRebuilt !== isRebuilt() ? undefined : view
+  }
+
+  function picture(): Picture | undefined {
+    const view = steadyView()
     const { shown, aimed } = view?.slice() ?? {}
-    if (!view || shown !== aimed || isBuilding() || view.isRebuilt !== isRebuilt()) return undefined
+    if (!view || shown !== aimed) return undefined
     const [imageId, plane] = [view.imageId(), reformat.state.getState().plane]
     return imageId ? { imageId } : plane ? { plane, slice: shown! } : undefined
   }
@@ -130,6 +150,13 @@ export function createCellPlaces({ viewportId, loader, look, reformat, cine }: P
   return {
     picture,
     settled,
+    takeSeen(take) {
+      const { image, slice } = drawn
+      return steadyView() && slice((onCanvas) => take(onCanvas ? image : imageOnScreen(state.getState()), onCanvas))
+    },
+    noteDrawn() {
+      drawn = { image: imageOnScreen(state.getState()), slice: noteDrawnSlice(viewportId) }
+    },
     goTo,
     holds(point) {
       const view = readyView()

@@ -168,7 +168,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
     tools,
     reformat,
     cine,
-    ...createCellPlaces({ viewportId, loader, look, reformat, cine }),
+    ...createCellPlaces({ viewportId, state, loader, look, reformat, cine }),
     tryAgain() {
       const { phase, broken } = load.getState()
       if (phase === 'error' || broken.size > 0) begin()

@@ -8,7 +8,7 @@ type Listener = Parameters<typeof followViewport>[2]
 const followed = vi.hoisted(() => ({ viewport: undefined as Listener | undefined }))
 
 vi.mock('../../imaging/index.ts', () => ({
-  followLoadFailures: nothing, followRecovery: nothing, followViewport: (_element: unknown, _id: string, listener: Listener) => ((followed.viewport = listener), () => {}), dropHalfDrawn: () => {}, stackView: () => ({}),
+  followLoadFailures: nothing, followPictures: nothing, followRecovery: nothing, followViewport: (_element: unknown, _id: string, listener: Listener) => ((followed.viewport = listener), () => {}), dropHalfDrawn: () => {}, stackView: () => ({}),
 }))
 vi.mock('../../tools/index.ts', () => ({ calibrations: { subscribe: nothing }, putDrawingsIntoPictures: nothing, setViewportKind: () => {} }))
 vi.mock('./follow-size.ts', () => ({ followSize: nothing }))

@@ -1,4 +1,4 @@
-import { dropHalfDrawn, followLoadFailures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
+import { dropHalfDrawn, followLoadFailures, followPictures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
 import { calibrations, putDrawingsIntoPictures, setViewportKind, type ToolId } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
@@ -35,6 +35,7 @@ type MountedCell = {
   readonly saved: CellSaved
   isReady(): boolean
   begin(): void
+  noteDrawn(): void
   showScale(): void
   noteUserMoved(): void
 }
@@ -72,6 +73,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
       },
       onCamera: viewChange.request,
     }),
+    followPictures(viewportId, cell.noteDrawn),
     noteCover(viewportId, reformat.isUnfinished),
     followSize(element),
     followLoadFailures(loader.fill),
