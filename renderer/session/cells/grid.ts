@@ -47,6 +47,7 @@ function cellFor(seriesUID: string, slot: number, imageId: ImageId | undefined, 
     whole: wholeSeries(seriesUID),
     onProgress: (progress) => noteCellProgress(seriesUID, progress),
     onShown: scanSessionApi.noteFirstImage,
+    onGivenUp: scanSessionApi.noteNoImage,
   })
 }
 

@@ -177,7 +177,12 @@ export const scanSessionApi = {
 
   /** Call when a cell has shown an image. */
   noteFirstImage(): void {
-    if (!scanSession.getState().firstImageShown) scanSession.setState({ firstImageShown: true })
+    if (!scanSession.getState().firstImageShown) scanSession.setState({ firstImageShown: true, firstImageSettled: true })
+  },
+
+  /** Call when a cell can show none of its images. */
+  noteNoImage(): void {
+    if (!scanSession.getState().firstImageSettled) scanSession.setState({ firstImageSettled: true })
   },
 
   /** Call when the user has done anything in the window. */

@@ -34,8 +34,10 @@ export type ScanSessionState = {
   readonly unpacking: { readonly done: number; readonly total: number } | null
   /** When the source was chosen, by `Date.now()`. */
   readonly startedAt: number | null
-  /** Whether a cell has shown an image of this source. Work that would have delayed the first image may begin then. */
+  /** Whether a cell has shown an image of this source. */
   readonly firstImageShown: boolean
+  /** Whether a cell has shown an image, or found that it can show none. Work that would have delayed the first image may begin then. */
+  readonly firstImageSettled: boolean
   /** Whether the user has done anything since the source was opened. */
   readonly isTouched: boolean
   /** Whether the user has cancelled the scan, so that the source may hold more than is listed. */
@@ -57,6 +59,7 @@ export const initialScanState: ScanSessionState = {
   unpacking: null,
   startedAt: null,
   firstImageShown: false,
+  firstImageSettled: false,
   isTouched: false,
   isCutShort: false,
 }

@@ -27,7 +27,7 @@ type CellImages = {
   takeOver(element: HTMLElement): () => void
 }
 
-type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'onProgress' | 'onFilled' | 'onOpened'> & {
+type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
   readonly listed: Live<ListedSeries>
   readonly load: StoreApi<SeriesLoad>
   readonly state: StoreApi<CellState>
@@ -38,7 +38,7 @@ type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' 
   onNewTools(): void
 }
 
-export function createCellImages({ listed, load, state, element, look, notes, onNewTools, onOpened, ...cell }: CellWithImages): CellImages {
+export function createCellImages({ listed, load, state, element, look, notes, onNewTools, onOpened, onGivenUp, ...cell }: CellWithImages): CellImages {
   const { viewportId, seriesUID, instances } = cell
   const still = createStillPicture(viewportId, parentSeriesUid(seriesUID), () => state.setState({ pictured: listed }))
 
@@ -71,6 +71,7 @@ export function createCellImages({ listed, load, state, element, look, notes, on
     onGivenUp() {
       state.setState({ rebuilt: null })
       still.drop()
+      onGivenUp()
     },
   }, load)
 

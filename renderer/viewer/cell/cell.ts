@@ -71,11 +71,13 @@ type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 
   readonly whole: Promise<unknown>
   /** Called each time that the first image of a load is on screen. */
   onShown(): void
+  /** Called when none of the images can be shown. */
+  onGivenUp(): void
 }
 
 let lastId = 0
 
-export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whole, onProgress, onShown }: CellBeginning): Cell {
+export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whole, onProgress, onShown, onGivenUp }: CellBeginning): Cell {
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
   const instances = () => listed.getState().series.instances
@@ -136,6 +138,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
       suggestRate(stackView(viewportId)?.imageId() ?? '')
       onShown()
     },
+    onGivenUp,
     onFilled: tellDiscFocus,
   })
 

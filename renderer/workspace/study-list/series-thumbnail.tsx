@@ -13,7 +13,7 @@ type SeriesThumbnailProps = {
 /** The picture at the left of a series. Screen readers pass over it, since the text beside it says what it shows. */
 export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
   const picture = useThumbnail(target)
-  const isBeingMade = useScanSession(({ firstImageShown }) => firstImageShown) && picture === undefined
+  const isBeingMade = useScanSession(({ firstImageSettled }) => firstImageSettled) && picture === undefined
   return (
     <span aria-hidden className={styles.tile} data-image={picture !== null || undefined} data-loading={isBeingMade || undefined}>
       {picture && <Picture picture={picture} />}

@@ -68,13 +68,13 @@ it('gives all phases the picture of the first', () => {
   expect(new Set(targets.map((target) => `${target?.key} ${target?.instance.filePath}`))).toEqual(new Set(['s /exam/s/1']))
 })
 
-it('waits for the first image on screen, and makes no more than is in view', async () => {
+it.each(['noteFirstImage', 'noteNoImage'] as const)('waits until the first image is on screen or given up, and makes no more than is in view: %s', async (note) => {
   await openWith(image('a'), image('b'), image('c'))
   const [, , giveUp] = wantAll()
   expect(made).not.toHaveBeenCalled()
   const { promise, answer } = answerLater<ImageData>()
   made.mockReturnValueOnce(promise).mockReturnValueOnce(promise)
-  scanSessionApi.noteFirstImage()
+  scanSessionApi[note]()
   expect(madeOf()).toEqual(['/exam/a/1', '/exam/b/1'])
   giveUp!()
   answer(picture)

@@ -97,7 +97,7 @@ function isDue(target: ThumbnailTarget): boolean {
 }
 
 function makeWanted(): void {
-  if (!scanSession.getState().firstImageShown) return
+  if (!scanSession.getState().firstImageSettled) return
   for (const target of wanted) {
     if (work.underWay.size >= JOBS_AT_ONCE) return
     if (isDue(target)) void make(target, work)
@@ -164,8 +164,8 @@ export function followThumbnails(): () => void {
   /** Tells the host which files are needed. It reports when it has read one of them from the disc. */
   const registerFiles = () => {
     clearTimeout(registering)
-    const { scanSource, firstImageShown, index } = scanSession.getState()
-    if (scanSource !== 'cd' || !firstImageShown || !index) return
+    const { scanSource, firstImageSettled, index } = scanSession.getState()
+    if (scanSource !== 'cd' || !firstImageSettled || !index) return
     registering = setTimeout(() => void vexa.registerThumbnailTargets(targetPaths(index)), REGISTER_AFTER_MS)
   }
 
@@ -176,8 +176,8 @@ export function followThumbnails(): () => void {
         wanted.clear()
         thumbnails.setState(new Map(), true)
       }
-      if (now.firstImageShown !== before.firstImageShown || isBusy(now) !== isBusy(before)) makeWanted()
-      if (now.firstImageShown !== before.firstImageShown || now.index !== before.index) registerFiles()
+      if (now.firstImageSettled !== before.firstImageSettled || isBusy(now) !== isBusy(before)) makeWanted()
+      if (now.firstImageSettled !== before.firstImageSettled || now.index !== before.index) registerFiles()
     }),
     seriesLoadProgress.subscribe(() => {
       if (scanSession.getState().scanSource === 'cd') makeWanted()
