@@ -63,7 +63,7 @@ it('shows no window for a series without an image, and marks it in the list alth
   const row = page.getByRole('treeitem', { name: '#3 Broken' })
   await row.click()
   await row.getByText('1 slice could not be read').waitFor()
-  expect([await field('WL').inputValue(), await field('WW').isDisabled()]).toEqual(['', true])
+  await expect.poll(async () => [await field('WL').inputValue(), await field('WW').isDisabled()]).toEqual(['', true])
   await page.getByText('#1 Chest').click()
   await expect.poll(() => field('WW').inputValue()).toBe('400')
 })

@@ -14,6 +14,9 @@ let page: Page
 
 const sliceOnBar = async () => Number(await page.getByRole('slider', { name: 'Slice scroller' }).getAttribute('aria-valuenow'))
 
+/** Chooses the series with the number 1. During a scan, 10 may be listed before it. */
+const chooseFirst = () => page.getByText(/^#1 /).click()
+
 /** The grey in the middle of the cell, or undefined while it shows no picture. */
 const greyOnScreen = () =>
   page.evaluate(() => {
@@ -67,7 +70,7 @@ beforeAll(async () => {
   program = await startProgram({ files: Object.fromEntries([...files, ...alike, ...head, ...mixed, ['LATE', single]]) })
   page = program.page
   // Which series a scan shows by itself depends on the file that it reads first.
-  await page.getByText('#1').first().click()
+  await chooseFirst()
   await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
 })
 
@@ -95,7 +98,7 @@ it('shows each image of a series in its own way, whatever the one before it was'
     if (index > 0) await page.keyboard.press('ArrowDown')
     await eventually(`the grey ${grey} of slice ${index + 1}`, async () => (await sliceOnBar()) === index + 1 && Math.abs(((await greyOnScreen()) ?? 0) - grey) < 3)
   }
-  await page.getByText('#1').first().click()
+  await chooseFirst()
 })
 
 it('gives a series without windows one that fits its middle, for all of its slices', async () => {
@@ -108,7 +111,7 @@ it('gives a series without windows one that fits its middle, for all of its slic
     await eventually(`slice ${slice}`, async () => (await sliceOnBar()) === slice)
     await window.waitFor()
   }
-  await page.getByText('#1').first().click()
+  await chooseFirst()
 })
 
 it('says that no decoder has finished an image, which can be tried again', async () => {
@@ -128,7 +131,7 @@ it('says that no decoder has finished an image, which can be tried again', async
   await page.evaluate(() => dispatchEvent(new Event('decoders-speak')))
   await page.getByRole('button', { name: 'Try again' }).click()
   await eventually('the image', async () => Math.abs(((await greyOnScreen()) ?? 0) - 128) < 3)
-  await page.getByText('#1').first().click()
+  await chooseFirst()
 })
 
 it('draws again on the same slice after the graphics process has crashed, also for the third time', async () => {

@@ -8,6 +8,7 @@ import type { VolumeMeasurementsLoad, VolumeStoreOp } from '#shared/lesions/volu
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { chooseSeries } from './open-series.ts'
 import { eventually, LARGER_SCREEN, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 import { lesion } from './stores/make-lesion.ts'
 
@@ -27,10 +28,10 @@ beforeAll(async () => {
     SeriesNumber: number, SeriesDescription: `Thorax ${number}`, Rows: SIDE, Columns: SIDE, PixelSpacing: [1, 1], RescaleSlope: 1, RescaleIntercept: -1024,
     WindowCenter: 30, WindowWidth: 300,
   }))
-  await writeFiles(folder, Object.fromEntries(series.map((image, index) => [`IM${index}`, makeDicom(image, { pixel: pixel(index % 20) })])))
+  await writeFiles(folder, Object.fromEntries(series.map((image, index) => [`${image.SeriesDescription}/IM${index}`, makeDicom(image, { pixel: pixel(index % 20) })])))
   program = await startProgram({ path: folder, userData, env: LARGER_SCREEN })
   page = program.page
-  await page.getByRole('button', { name: 'Volume Measurement' }).waitFor()
+  await chooseSeries(page, 'Thorax 1')
 })
 
 afterAll(async () => {
@@ -247,6 +248,7 @@ async function openAgain(): Promise<void> {
   await page.getByRole('button', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'History' }).click()
   await page.getByRole('button', { name: path.basename(folder) }).first().click()
+  await chooseSeries(page, 'Thorax 1')
 }
 
 it('what another window has saved shows once the study is opened again', async () => {
@@ -276,6 +278,7 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await program.close()
   program = await startProgram({ path: folder, userData, env: LARGER_SCREEN })
   page = program.page
+  await chooseSeries(page, 'Thorax 1')
   await page.getByRole('button', { name: 'Saved 2' }).click()
   const saved = page.getByRole('dialog', { name: 'Saved lesions' })
   await saved.getByText('Cyst on the left').waitFor()
@@ -292,7 +295,9 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
 
 const otherWindow = async () => {
   await spawnProgram({ path: folder, userData }).ended
-  return eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
+  const other = await eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
+  await chooseSeries(other, 'Thorax 1')
+  return other
 }
 
 const storedSlices = async () => {
@@ -382,7 +387,8 @@ it('a window with a lesion that is not saved does not close unasked', async () =
 it('an unsaved lesion outlives the end of the session, unless the user has it discarded or wants nothing stored', async () => {
   const begin = async () => {
     await program.close()
-    program = await startProgram({ path: folder, userData, env: LARGER_SCREEN })
+    // The lesion comes back with its series, so that is the only one here.
+    program = await startProgram({ path: path.join(folder, 'Thorax 1'), userData, env: LARGER_SCREEN })
     page = program.page
   }
   const copies = () => readdir(path.join(userData, 'unsaved-lesions')).catch(() => [])

@@ -35,7 +35,7 @@ it('keeps a study through a plane, MPR and a crash of the page, but does not ope
   await paused(second).waitFor()
   await second.evaluate(() => vexa.closeAdvancedWindow())
   await second.getByRole('slider', { name: 'Slice scroller' }).first().waitFor()
-  expect(await cells(second)).toEqual(before)
+  await expect.poll(() => cells(second)).toEqual(before)
 
   const third = await crashPage(program, second)
   await third.getByText('This window stopped again').waitFor()

@@ -19,7 +19,7 @@ beforeAll(async () => {
     ...makePhantom({ name: 'Head', number: 2, slices: 60, sliceMm: 1.5, image: { ...IMAGE, Modality: 'MR' } }, body),
   ]) })
   main = program.page
-  await main.getByRole('slider', { name: 'Slice scroller' }).waitFor()
+  await chooseSeries(main, 'Chest')
 })
 
 afterAll(() => program?.close())
