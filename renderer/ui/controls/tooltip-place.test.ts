@@ -25,3 +25,8 @@ it.each([
   // It goes outwards in steps of a few pixels.
   expect(Math.hypot(x - place[0], y - place[1])).toBeLessThan(5)
 })
+
+it('covers not even a part of a pixel of buttons that are higher than its own', () => {
+  const [, y] = tooltipPlace({ tip: TIP, control: box(530, 0.4, 30, 20), neighbours: [box(500, 0.4, 30, 30), box(560, 0.4, 30, 30)], others: [], page: PAGE })
+  expect(y).toBe(34)
+})

@@ -35,7 +35,9 @@ const shared = (a: Box, b: Box) =>
 function placesAround(control: Box, { width, height }: Size, page: Size, share: number, away: number): Point[] {
   const left = inside(control.left + (control.right - control.left - width) * share, width, page.width)
   const top = inside(control.top + (control.bottom - control.top - height) * share, height, page.height)
-  return [[left, control.bottom + away], [left, control.top - away - height], [control.right + away, top], [control.left - away - width, top]]
+  const places = [[left, control.bottom + away], [left, control.top - away - height], [control.right + away, top], [control.left - away - width, top]] as const
+  // Between two pixels the text would be blurred.
+  return places.map(([x, y]) => [Math.round(x), Math.round(y)])
 }
 
 /** The corner of the tooltip. Where it covers a neighbour wherever it lies, it covers as little as it can. */

@@ -108,7 +108,7 @@ export function TooltipLayer() {
     if (!element || !owner) return
     element.showPopover()
     const [left, top] = placeFor(element, owner)
-    element.style.translate = `${Math.round(left)}px ${Math.round(top)}px`
+    element.style.translate = `${left}px ${top}px`
     return () => element.hidePopover()
   }, [owner])
 
