@@ -98,7 +98,9 @@ it('lets no series move under the pointer while others are found', async () => {
   await page.getByText('Series: 20').waitFor()
   expect([await under(), await first.boundingBox()]).toEqual([pointedAt, place])
   await page.mouse.move(900, 400)
-  await expect.poll(() => page.getByRole('treeitem', { name: 'Found' }).first().textContent()).toContain('#1 ')
+  // The list keeps the series on screen in view, which may be far down, and holds only the rows around it.
+  const listed = async () => (await page.getByRole('treeitem', { name: 'Found' }).allTextContents()).map((text) => Number(/^#(\d+)/.exec(text)?.[1]))
+  await expect.poll(async () => (await listed()).every((number, at, all) => at === 0 || number === all[at - 1]! + 1)).toBe(true)
 })
 
 function nameAfter(file: string): string {
