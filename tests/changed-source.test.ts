@@ -122,7 +122,7 @@ it('exports nothing of them', async () => {
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   await page.getByRole('button', { name: 'Export', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Export', exact: true }).click()
-  await page.getByText('The image is still loading.').waitFor()
+  await page.getByRole('alertdialog', { name: 'Export failed' }).getByText('Failed to load series').waitFor()
   // Nobody is asked where to save it.
   expect(program.output()).not.toContain('[dialog]')
   for (let dialogs = await page.getByRole('dialog').count(); dialogs > 0; dialogs = await page.getByRole('dialog').count()) await page.keyboard.press('Escape')
