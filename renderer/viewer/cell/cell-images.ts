@@ -80,9 +80,8 @@ export function createCellImages({ listed, load, state, element, look, notes, on
     if (!host) return
     still.hold(host)
     reformat.end()
-    const { sliceIndex, imageId } = state.getState()
-    // Whoever is at the first slice stays there, also if the scan has found images before it.
-    loader.begin(host, sliceIndex > 1 ? imageId : undefined)
+    const { isAtFirst, imageId } = state.getState()
+    loader.begin(host, isAtFirst ? undefined : imageId)
   }
 
   const reformat = createCellReformat({

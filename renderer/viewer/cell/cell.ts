@@ -83,8 +83,9 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
   const instances = () => listed.getState().series.instances
   // The phases of a series share everything but their images, so that the user can zoom in on a heart and watch it beat.
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
-  const sliceIndex = imageId ? idsOf(stackFramesOf(instances())).indexOf(imageId) + 1 : 0
-  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex }))
+  // Another series has no number until its picture is there, since the wanted image may turn out to be unreadable.
+  const sliceIndex = imageId && phaseBefore ? idsOf(stackFramesOf(instances())).indexOf(imageId) + 1 : 0
+  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex, isAtFirst: sliceIndex === 1 }))
   const element = createStore<HTMLDivElement | null>(() => null)
   const load = createStore(() => NOTHING_LOADED)
   const isReady = () => load.getState().phase === 'ready'

@@ -4,8 +4,8 @@ import type { CellState } from '../state/cell-state.ts'
 import { readSliceInfo } from '../state/slice-info.ts'
 
 export type ImageNotes = {
-  /** Notes which acquired image is on screen. If another one is named, it is still being loaded, and its number is shown already. */
-  image(coming?: ImageId): void
+  /** Notes which acquired image is on screen. */
+  image(): void
   /** Notes which slice of a rebuilt plane is on screen. */
   rebuiltSlice(): void
   window(range: VoiRange): void
@@ -14,12 +14,12 @@ export type ImageNotes = {
 /** Writes into the cell's state what its viewport shows. `imageIds` answers the images of the series in their order. */
 export function createImageNotes(viewportId: string, state: StoreApi<CellState>, imageIds: () => readonly ImageId[]): ImageNotes {
   return {
-    image(coming) {
+    image() {
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
-      const sliceIndex = coming ? imageIds().indexOf(coming) + 1 : view.slice().shown
-      state.setState({ imageId, sliceIndex, sliceTotal: imageIds().length, sliceInfo: readSliceInfo(imageId) })
+      const { shown, aimed } = view.slice()
+      state.setState({ imageId, sliceIndex: shown, isAtFirst: aimed === 1, sliceTotal: imageIds().length, sliceInfo: readSliceInfo(imageId) })
     },
     rebuiltSlice() {
       const view = cellView(viewportId)

@@ -29,8 +29,8 @@ export type LoadingCell = {
   onRead(imageId: ImageId): Promise<void>
   /** Called when the viewport has the first image and is about to draw it. */
   onOpened(): void
-  /** Called when the number of the slice has changed. If an image is named, it is still being loaded. */
-  onPosition(coming?: ImageId): void
+  /** Called when the number of the slice on screen may have changed. */
+  onPosition(): void
   /** The progress is counted in files, and null once loading has ended. */
   onProgress(progress: SeriesLoadProgress | null): void
   /** Called when nothing is left to load. */
@@ -148,7 +148,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
           await stackView(viewportId)?.showImage(step.imageId)
           return cell.onPosition()
         case 'tellPosition':
-          return cell.onPosition(step.imageId)
+          return cell.onPosition()
         case 'countFailed':
           return cell.onProgress({ ...loadedFiles(load()), failed: load().broken.size })
         case 'fill':

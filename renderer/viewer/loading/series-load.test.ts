@@ -14,7 +14,7 @@ const refused: FrameOutcome = { ok: false, lost: 'refused', error: 'refused' }
 function told(step: LoadStep): string {
   if (step.do === 'read') return `read ${step.frame.imageId}${step.isPatient ? '' : ' once'}`
   if (step.do === 'open') return `open ${step.frame.imageId}`
-  if (step.do === 'tellPosition') return `tell ${step.imageId ?? 'position'}`
+  if (step.do === 'tellPosition') return 'tell position'
   return step.do === 'show' ? `show ${step.imageId}` : step.do
 }
 
@@ -49,7 +49,7 @@ function startReady(names: string, imageId?: string) {
 it('goes from the slice asked for to the rest of the series', () => {
   const cell = startCell()
   expect([cell.begin('a b c', 'b'), cell.prepared(), cell.read('b'), cell.opened()]).toEqual([
-    ['prepare'], ['read b'], ['open b'], ['welcome', 'tell b', 'show b', 'fill'],
+    ['prepare'], ['read b'], ['open b'], ['welcome', 'show b', 'tell position', 'fill'],
   ])
   expect(cell.state().phase).toBe('ready')
 })
@@ -66,9 +66,9 @@ it('begins with the first image that can be shown, however many before it cannot
   cell.prepared()
   expect(cell.read('a1', { ...damaged, lost: 'file' })).toEqual(['read b'])
   expect(['b', 'c', 'd'].map((name) => cell.read(name, damaged))).toEqual([['read c'], ['read d'], ['read e']])
-  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'tell e', 'show e', 'fill']])
+  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'show e', 'tell position', 'fill']])
   expect(cell.state().broken.size).toBe(5)
-  expect(cell.changed('a1 a2 b c d x e', 'e')).toEqual(['replaceImages', 'tell x', 'show x', 'fill'])
+  expect(cell.changed('a1 a2 b c d x e', 'e')).toEqual(['replaceImages', 'show x', 'tell position', 'fill'])
 })
 
 it('gives a drive time to start once, and refused files another chance behind the first image', () => {
@@ -129,8 +129,7 @@ it('takes nothing from an earlier load that finishes late', () => {
 
 it.each([
   ['keeps the image on screen when a scan adds files before it', 'd', ['replaceImages', 'tell position', 'fill']],
-  // The number of the slice must change at once. Otherwise it would show for a moment where the old first image is now.
-  ['keeps to the first slice, whichever image that is now', 'b', ['replaceImages', 'tell a', 'show a', 'fill']],
+  ['keeps to the first slice, whichever image that is now', 'b', ['replaceImages', 'show a', 'tell position', 'fill']],
 ])('%s', (_, aimed, steps) => {
   expect(startReady('b c d').changed('a b c d', aimed)).toEqual(steps)
 })
@@ -143,7 +142,7 @@ it('stays with the image to which it was led, however the list grows, until the 
   const begun = startCell()
   begun.begin('c d', 'd')
   begun.prepared()
-  expect([begun.changed('a b c d'), begun.read('d'), begun.opened()]).toEqual([['replaceImages'], ['open d'], ['welcome', 'tell d', 'show d', 'fill']])
+  expect([begun.changed('a b c d'), begun.read('d'), begun.opened()]).toEqual([['replaceImages'], ['open d'], ['welcome', 'show d', 'tell position', 'fill']])
   expect(begun.changed('_ a b c d', 'd')).toEqual(['replaceImages', 'tell position', 'fill'])
 
   const cell = startReady('b c')
@@ -151,14 +150,14 @@ it('stays with the image to which it was led, however the list grows, until the 
   // It is the first slice now, but the user wanted this very image.
   expect(cell.changed('a b c', 'b')).toEqual(['replaceImages', 'tell position', 'fill'])
   cell.happens({ type: 'moved', aimed: 'a' })
-  expect(cell.changed('_ a b c', 'a')).toEqual(['replaceImages', 'tell _', 'show _', 'fill'])
+  expect(cell.changed('_ a b c', 'a')).toEqual(['replaceImages', 'show _', 'tell position', 'fill'])
 })
 
 it('keeps an image in mind until it is listed, unless the user moves on', () => {
   const ask = (imageId: string): LoadEvent => ({ type: 'asked', imageId })
   const cell = startReady('a b')
   expect([cell.happens(ask('d')), cell.changed('a b c', 'b'), cell.changed('a b c d', 'b')]).toEqual([
-    [], ['replaceImages', 'tell position', 'fill'], ['replaceImages', 'tell d', 'show d', 'fill'],
+    [], ['replaceImages', 'tell position', 'fill'], ['replaceImages', 'show d', 'tell position', 'fill'],
   ])
   cell.happens(ask('f'))
   expect(cell.happens({ type: 'moved', aimed: 'b' })).toEqual(['fill'])

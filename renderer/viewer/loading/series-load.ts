@@ -56,8 +56,8 @@ export type LoadStep =
   | { readonly do: 'giveUp'; readonly error: unknown }
   | { readonly do: 'replaceImages' }
   | { readonly do: 'show'; readonly imageId: ImageId }
-  /** Tells the cell the number of the slice on screen, or that of the named image if it is still to be loaded. */
-  | { readonly do: 'tellPosition'; readonly imageId?: ImageId }
+  /** Tells the cell that its slice may have another number now. */
+  | { readonly do: 'tellPosition' }
   /** Tells the cell how many images cannot be shown by now. */
   | { readonly do: 'countFailed' }
   /** Loads the rest of the images, beginning with those next to the one on screen. */
@@ -144,9 +144,9 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
   return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: [] }
 }
 
-/** The number of the slice changes at once, or it would tell for a moment where the image on screen is now. */
+/** Files that cannot be read may keep the next image away for long. Until it comes, the number is that of the image on screen. */
 const lead = (frame: StackFrame | undefined): readonly LoadStep[] =>
-  frame ? [{ do: 'tellPosition', imageId: frame.imageId }, { do: 'show', imageId: frame.imageId }] : [{ do: 'tellPosition' }]
+  frame ? [{ do: 'show', imageId: frame.imageId }, { do: 'tellPosition' }] : [{ do: 'tellPosition' }]
 
 /** The other frames of the file are tried again, too. */
 function mend(load: SeriesLoad, { instance }: StackFrame): Decision {
