@@ -146,15 +146,15 @@ async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFil
   for (const file of files) {
     // The start of a file tells whether the rest is worth reading: discs also hold programs.
     const { instance, refusal } = await readHeaderFromDrive(file)
+    const isTaken = instance && (await feed.putHeader(instance))
     signal.throwIfAborted()
     const listed = feed.get(file)
-    if (instance) feed.putHeader(instance)
-    else if (listed) feed.put({ ...listed, isDamaged: true })
-    else {
+    if (!instance && listed) feed.put({ ...listed, isDamaged: true })
+    else if (!instance) {
       rejectedFiles++
       feed.omissions.refuse(file, refusal)
     }
-    if (instance && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
+    if (isTaken && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
     else feed.countFile()
   }
   return rejectedFiles

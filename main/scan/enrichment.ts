@@ -60,7 +60,7 @@ async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, sig
   const batches = [...bySeries.values()].toSorted((a, b) => b.length - a.length)
   await readHeaders<InstanceRecord>(batches, signal, (record, { instance }) => {
     // A file whose header cannot be read stays listed as damaged, and the page that opens it says what is wrong.
-    if (instance) feed.putHeader(instance)
+    if (instance) void feed.putHeader(instance)
     else feed.put({ ...record, isDamaged: true })
     if (instance) parsedFiles++
     feed.countFile()
@@ -78,9 +78,10 @@ async function readUnlisted(folder: string, limits: Parameters<typeof listFiles>
   try {
     await readHeaders(listFiles([folder], limits, omissions), signal, ({ filePath }, { instance, refusal }) => {
       if (!instance) return omissions.refuse(filePath, refusal)
-      feed.put(instance)
+      void feed.putHeader(instance)
       feed.countFile()
     })
+    await feed.settled()
   } catch {
     // The user has removed the disc or drive. What is listed stays.
     if (!signal.aborted) reportMainIssue('dicomdir_read_failed')

@@ -38,3 +38,13 @@ test('a long list leaves in portions, the last of which ends the scan', async ()
     ['complete', 1],
   ])
 })
+
+test('what the DICOMDIR does not name is listed only if its disc is still there after the file was read', async () => {
+  let disc = 'first'
+  const feed = openScanFeed('/scan', { signal: new AbortController().signal }, 0, undefined, async () => disc === 'first')
+  const put = (name: string) => feed.putHeader(image(name))
+  expect(await Promise.all([put('a'), put('b')])).toEqual([true, true])
+  const late = put('c')
+  disc = 'second'
+  expect([await late, await put('d'), [...feed.records()].length]).toEqual([false, false, 2])
+})

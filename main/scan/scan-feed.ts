@@ -13,10 +13,12 @@ export const FEED_INTERVAL_MS = 250
 export type ScanFeed = {
   /** Adds the record of a file. It replaces an earlier one of the same file. */
   put(record: InstanceRecord): void
-  /** Adds what the header of a file says, over what the DICOMDIR says of it. */
-  putHeader(header: InstanceRecord): void
+  /** Adds what the header of a file says, over what the DICOMDIR says of it. Answers false if the file is that of another disc. */
+  putHeader(header: InstanceRecord): Promise<boolean>
   /** False if another disc or stick is in the place of the one whose DICOMDIR was read. */
   isSameDisc(): Promise<boolean>
+  /** Settles once all headers put so far are in the list or refused. */
+  settled(): Promise<unknown>
   get(filePath: string): InstanceRecord | undefined
   records(): IterableIterator<InstanceRecord>
   /** Call once for each file that the scan has dealt with, whatever it holds. */
@@ -48,8 +50,17 @@ export function openScanFeed(
   let isSlow = false
   let lastSent = -Infinity
   let timer: NodeJS.Timeout | undefined
-  /** Headers that contradict the DICOMDIR. */
-  const doubtful = new Set<Promise<void>>()
+  /** Headers that the DICOMDIR does not confirm. */
+  const doubtful = new Set<Promise<boolean>>()
+  const settled = () => Promise.all(doubtful)
+
+  let look: Promise<boolean> | undefined
+  /** Looks once for all headers that have just been read together. It must be after they were read, or the disc could change in between. */
+  const isStillSameDisc = () =>
+    (look ??= Promise.resolve().then(() => {
+      look = undefined
+      return isSameDisc()
+    }))
 
   const counts = () => ({ folderPath, totalFiles, ...found.counts() })
 
@@ -106,17 +117,23 @@ export function openScanFeed(
     records: found.all,
     get: found.get,
     put,
-    putHeader(header) {
+    async putHeader(header) {
       const listed = found.get(header.filePath)
-      if (!listed || isSameObject(listed, header)) return put(mergeInstance(listed, header))
-      // Either the DICOMDIR is wrong, or the user has changed the disc while it was read.
-      const decided = isSameDisc().then((isSame) => {
+      if (listed && isSameObject(listed, header)) {
+        put(mergeInstance(listed, header))
+        return true
+      }
+      // Either the DICOMDIR is wrong or incomplete, or the user has changed the disc while it was read.
+      const decided = isStillSameDisc().then((isSame) => {
         if (isSame) put(header)
         doubtful.delete(decided)
+        return isSame
       })
       doubtful.add(decided)
+      return decided
     },
     isSameDisc,
+    settled,
     countFile() {
       totalFiles++
       sendSoon()
@@ -133,7 +150,7 @@ export function openScanFeed(
       sendProgress()
     },
     async flush(phase) {
-      await Promise.all(doubtful)
+      await settled()
       clearTimeout(timer)
       timer = undefined
       for (;;) {
