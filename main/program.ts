@@ -3,6 +3,7 @@ import { inspect } from 'node:util'
 import { redactLogText } from '#shared/errors/log-text.ts'
 import { answerRequest } from './core/requests.ts'
 import { withinTime } from './core/time-limit.ts'
+import { closeEarlierFiles } from './core/user-data-folder.ts'
 import { getActiveMainWindow, liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { setDiscDrives } from './discs/disc-drives.ts'
@@ -133,6 +134,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   await openMainWindow(desktop, start.path)
   scheduleStartupUpdateCheck(getActiveMainWindow)
 
+  sweepQuietly(closeEarlierFiles())
   sweepQuietly(sweepExpiredZipCaches())
   sweepQuietly(tidyLibraryStore())
   sweepQuietly(tidyVolumeMeasurementsStore())

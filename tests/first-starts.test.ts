@@ -5,7 +5,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
-import { writeDicomFiles } from './dicom/write-files.ts'
+import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 let folder: string
@@ -107,12 +107,14 @@ async function filesWith(text: string): Promise<string[]> {
 test('clears everything that it keeps of patients, and nothing of the user’s own', async () => {
   const exported = path.join(folder, 'exported.png')
   await writeFile(exported, 'mine')
+  // An earlier version has left this open to others, beside something of the user's own.
+  await writeFiles(userData, { 'last-open-dialog.json': '{}', 'volume-measurements/1.json': '{}', 'notes.txt': 'mine' })
   const program = await start()
   const { page } = program
   const stored = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
   expect(await stored()).not.toEqual([])
   const kept = await Promise.all((await readdir(userData)).map(async (name) => ({ name, isOpenToOthers: ((await stat(path.join(userData, name))).mode & 0o077) > 0 })))
-  expect(kept.filter(({ isOpenToOthers }) => isOpenToOthers && process.platform !== 'win32')).toEqual([])
+  expect(kept.filter(({ isOpenToOthers }) => isOpenToOthers && process.platform !== 'win32').map(({ name }) => name)).toEqual(['notes.txt'])
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
   await page.getByRole('button', { name: 'About', exact: true }).click()

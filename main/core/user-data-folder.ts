@@ -1,5 +1,5 @@
 /** The folder for everything that outlives a run. Start-up prepares it before any store is used. */
-import { access, constants, mkdir } from 'node:fs/promises'
+import { access, chmod, constants, mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
 
@@ -36,4 +36,19 @@ export async function prepareUserDataFolder(): Promise<string> {
   await access(prepared, constants.W_OK)
   setUserDataFolder(prepared)
   return prepared
+}
+
+/** Files and folders in which earlier versions kept something. All else in a folder that the user names is his own. */
+const EARLIER_NAMES = /^(browser|cd-cache|last-browser|open-requests|unfinished-exports|unsaved-lesions|updates|volume-measurements|(last-open-dialog|library|session-marker|settings)\.json.*)$/
+const EARLIER_FOLDERS = ['cache/zip', 'logs/cd-perf']
+
+/** Earlier versions left their files open to others where the user's folder is. What lies in a closed folder is closed, too. */
+export async function closeEarlierFiles(): Promise<void> {
+  if (process.platform === 'win32') return
+  const names = (await readdir(userDataFolder())).filter((name) => EARLIER_NAMES.test(name))
+  for (const name of [...names, ...EARLIER_FOLDERS]) {
+    const file = path.join(userDataFolder(), name)
+    const { mode } = await stat(file).catch(() => ({ mode: 0 }))
+    if (mode & 0o077) await chmod(file, mode & 0o700)
+  }
 }
