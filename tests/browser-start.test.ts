@@ -1,13 +1,14 @@
 /** The window comes up on every computer, or the user learns what keeps it away. */
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { findBrowser, findBrowsers } from '../main/platform/browser/find-browser.ts'
+import { routesToTry } from '../main/platform/browser/route.ts'
 import { startBrowser } from '../main/platform/browser/start-browser.ts'
 import { OTHER_COMPUTERS } from './other-computers.ts'
 import { connectTo, eventually, spawnProgram, startProgram } from './start-program.ts'
@@ -105,6 +106,9 @@ test.each([
     const turnedAwayBefore = turnedAway
     const browser = await start()
     expect(turnedAway).toBe(turnedAwayBefore)
+    const profile = path.join(folder, 'browser')
+    await utimes(path.join(profile, 'without-proxy'), 0, 0)
+    expect(routesToTry(profile)[0], 'after a long time').toBe('proxy')
     // Past the proxy the host cannot refuse what else the browser wants to reach, so the browser itself must reach nothing.
     const { targetInfos } = await browser.devTools.send('Target.getTargets')
     const { targetId } = targetInfos.find(({ type }) => type === 'page')!

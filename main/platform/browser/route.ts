@@ -1,5 +1,5 @@
 /** How the browser gets from the pages' address to the host. */
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { PAGE_HOST } from './page-address.ts'
 
@@ -19,16 +19,20 @@ export const routeFlags = (route: Route, port: number): readonly string[] => ROU
 
 const noteIn = (profileFolder: string) => path.join(profileFolder, 'without-proxy')
 
+/** A company may withdraw its proxy, so the usual way is tried again now and then. */
+const NOTE_HOLDS_MS = 30 * 24 * 3600 * 1000
+const isNoted = (profileFolder: string) => Date.now() - (statSync(noteIn(profileFolder), { throwIfNoEntry: false })?.mtimeMs ?? 0) < NOTE_HOLDS_MS
+
 /**
  * A proxy that a company prescribes outranks the one named here. Then the browser is told to take the host for the pages' server.
  * The way that worked last comes first, because each try starts the browser anew.
  */
-export const routesToTry = (profileFolder: string): readonly Route[] => (existsSync(noteIn(profileFolder)) ? ['resolver', 'proxy'] : ['proxy', 'resolver'])
+export const routesToTry = (profileFolder: string): readonly Route[] => (isNoted(profileFolder) ? ['resolver', 'proxy'] : ['proxy', 'resolver'])
 
 export function noteRoute(profileFolder: string, route: Route): void {
   try {
-    if (route === 'resolver') writeFileSync(noteIn(profileFolder), '')
-    else rmSync(noteIn(profileFolder), { force: true })
+    if (route === 'proxy') rmSync(noteIn(profileFolder), { force: true })
+    else if (!isNoted(profileFolder)) writeFileSync(noteIn(profileFolder), '')
   } catch {
     // Without the note, the next start only takes longer.
   }
