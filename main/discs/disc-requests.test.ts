@@ -203,11 +203,11 @@ test('a file that cannot be read is counted as such, and nothing waits for it', 
 
 test('what the DICOMDIR does not name is found last', async () => {
   await writeListedDisc()
-  await writeFiles(disc(), { 'A/bad': makeDicom().subarray(0, 140), 'C/1': makeDicom({ SeriesNumber: 3 }), 'viewer.exe': 'MZ'.repeat(50_000) })
+  await writeFiles(disc(), { 'A/bad': makeDicom().subarray(0, 140), 'C/1': makeDicom({ SeriesNumber: 3 }), 'C/2': makeDicom({ SeriesNumber: 3, InstanceNumber: 2 }), 'viewer.exe': 'MZ'.repeat(50_000) })
   await openDisc()
   const last = await vi.waitFor(() => partials.find(({ phase }) => phase === 'complete') ?? Promise.reject(new Error('not yet')), 20_000)
-  expect(last).toMatchObject({ dicomFiles: 10, displayableFiles: 10, refusals: [{ filePath: disc('A/bad'), reason: 'unparsable' }] })
-  expect([reads.length, reads.at(-1)]).toEqual([10, 'C/1'])
+  expect(last).toMatchObject({ dicomFiles: 11, displayableFiles: 11, seriesEnrichedCount: 3, seriesEnrichedTotal: 3, refusals: [{ filePath: disc('A/bad'), reason: 'unparsable' }] })
+  expect([reads.length, reads.at(-1)]).toEqual([11, 'C/2'])
 })
 
 test('a document that the DICOMDIR gives no name gets that of its header, and is not read whole', async () => {

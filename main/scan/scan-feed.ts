@@ -43,7 +43,7 @@ export function openScanFeed(
   const found = createFoundRecords()
   const unsent: InstanceRecord[] = []
   const enrichedSeriesUIDs: string[] = []
-  let seriesEnrichedCount = 0
+  const enriched = new Set<string>()
   let seriesEnrichedTotal: number | undefined
   let totalFiles = 0
   let isDelta = false
@@ -72,7 +72,7 @@ export function openScanFeed(
   const sendPartial = (phase: ScanPartial['phase'], instances: readonly InstanceRecord[]) => {
     // The page takes a series for complete when it is named here, so its last records must not come later.
     const ready = unsent.length === 0 ? enrichedSeriesUIDs.splice(0) : []
-    const series = seriesEnrichedTotal === undefined ? {} : { enrichedSeriesUIDs: ready, seriesEnrichedCount, seriesEnrichedTotal }
+    const series = seriesEnrichedTotal === undefined ? {} : { enrichedSeriesUIDs: ready, seriesEnrichedCount: enriched.size, seriesEnrichedTotal }
     const left = phase === 'complete' ? omissions.summary(found.all()) : {}
     onPartial?.({ ...counts(), instances, isDelta, phase, ...expected(), ...series, ...left })
     isDelta = true
@@ -140,7 +140,8 @@ export function openScanFeed(
     },
     countSeries(seriesUID, total) {
       enrichedSeriesUIDs.push(seriesUID)
-      seriesEnrichedCount++
+      // More images of the series may be found later.
+      enriched.add(seriesUID)
       seriesEnrichedTotal = total
       sendSoon()
     },
