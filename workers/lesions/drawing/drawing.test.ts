@@ -119,10 +119,18 @@ test('three organs on 400 thin slices fit into the file of a study, and come bac
     const back = [...regionsOf(JSON.parse(JSON.stringify(outlines)) as typeof outlines, IMAGE).values()]
     const area = back.reduce((sum, region) => sum + areaOf(region), 0)
     expect(area / 8 / areaOf(organ), name).toBeCloseTo(1, 5)
+    // Other programs take the outer line alone where there is no mask.
+    const read = outlines.reduce((sum, { outer, brushMaskRle }) => sum + (brushMaskRle ? areaOf(brushMaskRle) : enclosed(outer)), 0)
+    expect(read / 8 / areaOf(organ), name).toBeCloseTo(1, 3)
     const [missing, surplus] = [[organ, back[0]!], [back[0]!, organ]].map(([from, taken]) => areaBeyond(from!, taken!)) as [number, number]
     // Along all lines, which are about 1,300 pixels long.
     expect(missing + surplus, name).toBeLessThan(300)
   }
+})
+
+test('a rim that is thinner than a pixel stays whole', () => {
+  const rim = withPolygon(drawn(circle(250, 250, 110)), circle(250, 250, 109.4), 'take', IMAGE)!
+  expect(regionsOf(saved(new Map([['1.2', rim]])), IMAGE).get('1.2')).toEqual(rim)
 })
 
 test('no lesion is too large or in too many pieces for the file', () => {

@@ -2,12 +2,13 @@
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
 import { MAX_OUTLINE_HOLES } from '#shared/settings/limits.ts'
 import type { Polygon, StoredOutline } from '#shared/lesions/volume-records.ts'
-import { union, withPolygon } from './draw.ts'
+import { coarser } from './coarser.ts'
+import { union } from './draw.ts'
 import { piecesOf, type Piece } from './pieces.ts'
-import { areaOf, type Region, type Resolution } from '../region.ts'
-import type { ImageSize } from './hand-shapes.ts'
+import { areaOf, FINE, type Region, type Resolution } from '../region.ts'
+import { spansOfPolygon, type ImageSize } from './hand-shapes.ts'
 import { TOLERANCE, widened } from './ring.ts'
-import { regionOfSpans, spansOf } from './spans.ts'
+import { changed, regionOfSpans, spansOf } from './spans.ts'
 
 /** The keys are SOP Instance UIDs. */
 type Regions = ReadonlyMap<string, Region>
@@ -16,8 +17,8 @@ type Regions = ReadonlyMap<string, Region>
 export type StoredPiece = Omit<StoredOutline, 'sopInstanceUID'>
 
 /**
- * The most runs of a stored mask, unless its cells are whole pixels. A mask tells each cell, but that of an organ takes ten times the
- * room of the lines around it, and all lesions of a study have 5 MB.
+ * A mask with more runs than this is stored in larger cells, or not at all where lines do. A mask tells each cell, but that of an organ takes
+ * ten times the room of the lines around it, and all lesions of a study have 5 MB.
  */
 const MOST_RUNS = 800
 
@@ -38,10 +39,10 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
   /** The area in pixels by which the lines so far enclose too little. The next ones make up for it, so that saving changes no volume. */
   let owed = 0
 
-  function linesOf({ outer, holes, region }: Piece): StoredPiece | undefined {
+  function linesOf({ outer, region }: Piece): StoredPiece | undefined {
     const wanted = areaOf(region) + owed
     const missingFrom = (line: Polygon) => {
-      const covered = filled({ outer: line, holes }, image)
+      const covered = filled({ outer: line, holes: [] }, image)
       return wanted - (covered ? areaOf(covered) : 0)
     }
     const line = widened(outer, missingFrom(outer))
@@ -49,7 +50,21 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
     // Of a very thin piece, the lines may enclose next to nothing.
     if (Math.abs(missing) > wanted / 1000) return undefined
     owed = missing
-    return { outer: line, holes }
+    return { outer: line, holes: [] }
+  }
+
+  function maskOf(region: Region): Region {
+    const { resolution = 1, runs } = region
+    const wanted = areaOf(region) + owed
+    let cells = resolution
+    while (cells > 1 && (runs.length * cells) / resolution > MOST_RUNS) cells = (cells / 2) as Resolution
+    for (; cells < resolution; cells = (cells * 2) as Resolution) {
+      const mask = coarser(region, cells, wanted)
+      if (!mask) continue
+      owed = wanted - areaOf(mask)
+      return storable(mask)
+    }
+    return storable(region)
   }
 
   return regions.map((region) => {
@@ -57,9 +72,10 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
     return pieces.slice(0, most).map((piece, index): StoredPiece => {
       const others = index === most - 1 ? pieces.slice(most) : []
       const { outer, holes, region: own } = piece
-      const isLong = own.resolution !== 1 && own.runs.length > MOST_RUNS && others.length === 0 && holes.length <= MAX_OUTLINE_HOLES
+      // Not every reader takes the holes out of what the lines enclose.
+      const isLong = own.resolution !== 1 && own.runs.length > MOST_RUNS && others.length === 0 && holes.length === 0
       const lines = isLong ? linesOf(piece) : undefined
-      return lines ?? { outer, holes: holes.slice(0, MAX_OUTLINE_HOLES), brushMaskRle: storable(union([own, ...others.map((other) => other.region)])!) }
+      return lines ?? { outer, holes: holes.slice(0, MAX_OUTLINE_HOLES), brushMaskRle: maskOf(union([own, ...others.map((other) => other.region)])!) }
     })
   })
 }
@@ -103,5 +119,7 @@ export function regionsOf(outlines: readonly StoredOutline[], image: ImageSize):
   return regions
 }
 
-const filled = ({ outer, holes }: StoredPiece, image: ImageSize): Region | undefined =>
-  holes.reduce((rest, hole) => withPolygon(rest, hole, 'take', image), withPolygon(undefined, outer, 'add', image))
+function filled({ outer, holes }: StoredPiece, image: ImageSize): Region | undefined {
+  const spansWithin = (line: Polygon) => spansOfPolygon(line, image, FINE)
+  return regionOfSpans(holes.reduce((rest, hole) => changed(rest, spansWithin(hole), 'take'), spansWithin(outer)))
+}
