@@ -130,7 +130,7 @@ async function bringBackInto(cell: Cell): Promise<void> {
   for (const copy of copies) {
     const own = await claim(copy.id, studyInstanceUID)
     if (!own) continue
-    if (await isCopyOfSaved(copy, saved.state.getState().results, measuredIn(cell))) {
+    if (isCopyOfSaved(copy, saved.state.getState().results, measuredIn(cell))) {
       // The program has ended right after the lesion was saved.
       void send(own, { ended: [copy.id] }).finally(own.letGo)
       continue

@@ -9,8 +9,14 @@ import { measuredIn } from '../measured/measured-cell.ts'
 import { savedOutlines } from '../results/saved-drawing.ts'
 import { bringBack, isCopyOfSaved, rescueCopyOf } from './rescue-copy.ts'
 
-const newCell = () => measuredCell(['1', '2', '3'].map((sopInstanceUID) => ({ filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, rows: 50, columns: 50 })))
-const region = withPolygon(undefined, [[5, 5], [20, 5], [20, 30]], 'add', { rows: 50, columns: 50 })!
+const SIZE = { rows: 500, columns: 500 }
+const newCell = () => measuredCell(['1', '2', '3'].map((sopInstanceUID) => ({
+  filePath: sopInstanceUID, sopInstanceUID, hasPixelData: true, ...SIZE, pixelSpacing: [1, 1],
+  imagePositionPatient: [0, 0, Number(sopInstanceUID)], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+})))
+const region = withPolygon(undefined, [[5, 5], [20, 5], [20, 30]], 'add', SIZE)!
+/** So large that the file has only the lines around it. */
+const organ = withPolygon(undefined, [[100, 100], [420, 180], [300, 400]], 'add', SIZE)!
 const outlined: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['2', region], ['3', region]]) }
 const lines: LesionDrawing = { ...NOTHING_DRAWN, lines: { a: { image: '2', from: [1, 2], to: [3, 4] } } }
 
@@ -35,11 +41,15 @@ test.each([['outlines', outlined, 'slice'], ['a diameter', lines, 'abc']])('%s c
   expect(broughtBack(copy)).toMatchObject({ recordId: copy.id, drawing, method, saved: null })
 })
 
-test.each([['outlines', outlined, { ...outlined, regions: new Map([['2', region]]) }], ['a diameter', lines, { ...lines, marks: { first: '1', last: '3' } }]])('%s that were saved right before the program ended are not unsaved as well', async (_, drawing, changed) => {
+test.each<[string, LesionDrawing, LesionDrawing]>([
+  ['outlines', outlined, { ...outlined, regions: new Map([['1', region], ['2', region]]) }],
+  ['large outlines', { ...outlined, regions: new Map([['2', organ]]) }, { ...outlined, regions: new Map([['2', withPolygon(organ, [[9, 9], [10, 9], [10, 10], [9, 10]], 'add', SIZE)!]]) }],
+  ['a diameter', lines, { ...lines, marks: { first: '1', last: '3' } }],
+])('%s that were saved right before the program ended are not unsaved as well, but the smallest change of them is', async (_, drawing, changed) => {
   const measured = measuredIn(newCell())
   const record = { ...copyOf(drawing)!, createdAt: '2024', ...(drawing.regions.size > 0 && (await savedOutlines(drawing, measured.stack))) }
-  expect(await isCopyOfSaved(copyOf(drawing, { recordId: record.id })!, [record], measured)).toBe(true)
-  expect(await isCopyOfSaved(copyOf(changed, { recordId: record.id })!, [record], measured)).toBe(false)
+  expect(isCopyOfSaved(copyOf(drawing, { recordId: record.id })!, [record], measured)).toBe(true)
+  expect(isCopyOfSaved(copyOf(changed, { recordId: record.id })!, [record], measured)).toBe(false)
 })
 
 test('lesions come back under their own numbers, in whatever order', () => {

@@ -5,7 +5,7 @@ import { changeLesion, freeColor, NOTHING_DRAWN, type Lesion } from '../../lesio
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
-import { drawingOfSaved, isSavedIn, savedLines } from '../results/saved-drawing.ts'
+import { drawingOfSaved, isSameDrawing, savedLines } from '../results/saved-drawing.ts'
 import { namesImages } from '../results/saved-images.ts'
 import { putInList } from '../saving/open-saved.ts'
 import { wayToOpen } from '../saving/saved-rows.ts'
@@ -44,11 +44,8 @@ export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord
 }
 
 /** Whether everything in the copy has been saved. */
-export async function isCopyOfSaved(copy: VolumeResultRecord, stored: readonly VolumeResultRecord[], { stack }: Measured): Promise<boolean> {
-  const record = stored.find(({ id }) => id === copy.id)
-  const drawing = record && drawingOfSaved(copy, stack)
-  return drawing !== undefined && isSavedIn(record!, drawing, stack)
-}
+export const isCopyOfSaved = (copy: VolumeResultRecord, stored: readonly VolumeResultRecord[], { stack }: Measured): boolean =>
+  stored.some((record) => record.id === copy.id && isSameDrawing(record, copy, stack))
 
 /**
  * Puts the lesion back into the cell, unsaved as it was. `stored` are the saved lesions of the study. Answers false and changes

@@ -1,7 +1,7 @@
 /** Converts the drawing of a lesion into what the study's file stores, and back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
-import { regionsOf, type StoredPiece } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import { isAlike, regionsOf, type StoredPiece } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
@@ -56,21 +56,15 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
   return { ...NOTHING_DRAWN, lines, marks: abcSlices ? { first: abcSlices.firstSop, last: abcSlices.lastSop } : {} }
 }
 
-/** Lines that were made of the same region at different times differ by less than this, in pixels. A stroke changes them by more. */
-const SAME_WITHIN = 0.02
-
-function isSame(a: unknown, b: unknown): boolean {
-  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) < SAME_WITHIN
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return a === b
-  const [members, others] = [Object.entries(a), b as Readonly<Record<string, unknown>>]
-  return members.length === Object.keys(b).length && members.every(([name, value]) => isSame(value, others[name]))
-}
-
-/** Whether the record has all that is drawn. */
-export async function isSavedIn(record: SavedDrawing, drawing: LesionDrawing, stack: Stack): Promise<boolean> {
-  if (drawing.regions.size > 0) return isSame(record.outlines, (await savedOutlines(drawing, stack)).outlines)
-  const linesOf = ({ abcLines = [], abcSlices }: SavedDrawing) => [abcLines, abcSlices]
-  return isSame(linesOf(record), linesOf(savedLines(drawing)))
+/**
+ * Whether both records have the same drawing. The file has large outlines not quite as they were drawn, but their volume is that of the drawing,
+ * which any correction changes.
+ */
+export function isSameDrawing(record: VolumeResultRecord, other: VolumeResultRecord, stack: Stack): boolean {
+  const [one, two] = record.volumeCm3 === other.volumeCm3 ? [record, other].map((each) => drawingOfSaved(each, stack)) : []
+  if (!one || !two || one.regions.size !== two.regions.size) return false
+  return JSON.stringify(savedLines(one)) === JSON.stringify(savedLines(two))
+    && [...one.regions].every(([uid, region]) => two.regions.has(uid) && isAlike(region, two.regions.get(uid)!))
 }
 
 /**

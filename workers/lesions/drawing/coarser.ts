@@ -1,14 +1,8 @@
 /** Converts a region to larger cells, which take less room. */
-import { areaOf, regionOf, type Region, type Resolution } from '../region.ts'
+import { regionOf, type Region, type Resolution } from '../region.ts'
 import { spansOf } from './spans.ts'
 
-/** How much of a region may change its place. A thin rim would fall apart in large cells. */
-const MOST_MOVED = 0.1
-
-/**
- * Of the larger cells, those become part of the region that it covers most, as many as have the area of `pixels`. Answers undefined if the
- * shape or the area would not be kept.
- */
+/** Of the larger cells, those become part of the region that it covers most, as many as have the area of `pixels`. */
 export function coarser(region: Region, resolution: Resolution, pixels: number): Region | undefined {
   const { resolution: finer, top, rows } = spansOf(region)
   const scale = finer / resolution
@@ -32,13 +26,6 @@ export function coarser(region: Region, resolution: Resolution, pixels: number):
   // Cells that are covered wholly are inside in any case, and those that are not covered at all never are.
   let [least, missing] = [whole - 1, Math.round(pixels * resolution ** 2) - counts[whole]!]
   while (least > 1 && missing > counts[least]!) missing -= counts[least--]!
-  let moved = 0
-  const inside = covered.map((cells) => {
-    const isInside = cells > least || (cells === least && missing-- > 0)
-    moved += isInside ? whole - cells : cells
-    return Number(isInside)
-  })
-  const coarse = regionOf({ x, y, width, height, resolution, inside })
-  const isKept = coarse && moved / finer ** 2 <= pixels * MOST_MOVED && Math.abs(areaOf(coarse) - pixels) <= pixels / 1000
-  return isKept ? coarse : undefined
+  const inside = covered.map((cells) => Number(cells > least || (cells === least && missing-- > 0)))
+  return regionOf({ x, y, width, height, resolution, inside })
 }

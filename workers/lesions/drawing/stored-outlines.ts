@@ -28,6 +28,13 @@ const USUAL_SHARE = 0.001
 const MOST_POINTS = 250
 const STAIR = 0.6
 
+/** How much of a region may change its place in the file. A thin rim would fall apart in few lines or large cells. */
+const MOST_MOVED = 0.1
+
+/** Whether both are the same region but for what storing it may have changed along its edge. */
+export const isAlike = (region: Region, other: Region): boolean =>
+  2 * areaOf(union([region, other])!) - areaOf(region) - areaOf(other) <= MOST_MOVED * areaOf(region)
+
 /** `most` is how many outlines each region may have. */
 type ToStore = { readonly regions: readonly Region[]; readonly most: number; readonly image: ImageSize }
 
@@ -39,30 +46,28 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
   /** The area in pixels by which the lines so far enclose too little. The next ones make up for it, so that saving changes no volume. */
   let owed = 0
 
-  function linesOf({ outer, region }: Piece): StoredPiece | undefined {
-    const wanted = areaOf(region) + owed
-    const missingFrom = (line: Polygon) => {
-      const covered = filled({ outer: line, holes: [] }, image)
-      return wanted - (covered ? areaOf(covered) : 0)
-    }
-    const line = widened(outer, missingFrom(outer))
-    const missing = missingFrom(line)
-    // Of a very thin piece, the lines may enclose next to nothing.
-    if (Math.abs(missing) > wanted / 1000) return undefined
+  /** Whether `stored` can take the place of the region in the file. */
+  function standsFor(region: Region, stored: Region | undefined): boolean {
+    const missing = areaOf(region) + owed - (stored ? areaOf(stored) : 0)
+    if (!stored || Math.abs(missing) > areaOf(region) / 1000 || !isAlike(region, stored)) return false
     owed = missing
-    return { outer: line, holes: [] }
+    return true
+  }
+
+  function linesOf({ outer, region }: Piece): StoredPiece | undefined {
+    const within = (line: Polygon) => filled({ outer: line, holes: [] }, image)
+    const covered = within(outer)
+    const line = widened(outer, areaOf(region) + owed - (covered ? areaOf(covered) : 0))
+    return standsFor(region, within(line)) ? { outer: line, holes: [] } : undefined
   }
 
   function maskOf(region: Region): Region {
     const { resolution = 1, runs } = region
-    const wanted = areaOf(region) + owed
     let cells = resolution
     while (cells > 1 && (runs.length * cells) / resolution > MOST_RUNS) cells = (cells / 2) as Resolution
     for (; cells < resolution; cells = (cells * 2) as Resolution) {
-      const mask = coarser(region, cells, wanted)
-      if (!mask) continue
-      owed = wanted - areaOf(mask)
-      return storable(mask)
+      const mask = coarser(region, cells, areaOf(region) + owed)
+      if (standsFor(region, mask)) return storable(mask!)
     }
     return storable(region)
   }
