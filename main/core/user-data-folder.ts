@@ -46,9 +46,11 @@ const EARLIER_FOLDERS = ['cache/zip', 'logs/cd-perf']
 export async function closeEarlierFiles(): Promise<void> {
   if (process.platform === 'win32') return
   const names = (await readdir(userDataFolder())).filter((name) => EARLIER_NAMES.test(name))
-  for (const name of [...names, ...EARLIER_FOLDERS]) {
-    const file = path.join(userDataFolder(), name)
-    const { mode } = await stat(file).catch(() => ({ mode: 0 }))
-    if (mode & 0o077) await chmod(file, mode & 0o700)
-  }
+  await Promise.all(
+    [...names, ...EARLIER_FOLDERS].map(async (name) => {
+      const file = path.join(userDataFolder(), name)
+      const { mode } = await stat(file).catch(() => ({ mode: 0 }))
+      if (mode & 0o077) await chmod(file, mode & 0o700)
+    }),
+  )
 }
