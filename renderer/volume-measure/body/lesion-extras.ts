@@ -5,7 +5,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { imageIdsForInstance, imageValues, valueUnitOf } from '../../imaging/index.ts'
+import { giveWay, imageIdsForInstance, imageValues, valueUnitOf } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
@@ -45,6 +45,7 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
   for (const instance of instances) {
     const region = regions.get(instance.sopInstanceUID ?? '')
     if (!region) continue
+    await giveWay()
     const [imageId] = await imageIdsForInstance(instance)
     const image = imageId && (await imageValues(imageId))
     if (!image) continue
