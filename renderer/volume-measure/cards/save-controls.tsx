@@ -78,7 +78,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
             </Notice>
           )}
           {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
-          {error && <Notice tone="error">{saveErrorText(error, lesion, savedOf(series))}</Notice>}
+          {error && !isSaving && <Notice tone="error">{saveErrorText(error, lesion, savedOf(series))}</Notice>}
           {filledIn > 0 && (
             <Button icon={<Check />} className={styles.acceptAll} onClick={() => void acceptGhosts(cell, lesion.id)} {...tooltip(whyNot!)}>
               {t('result.acceptInterpolated', { count: filledIn })}

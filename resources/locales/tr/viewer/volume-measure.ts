@@ -414,7 +414,7 @@ export const volumeMeasure = {
     },
     saveError: {
       too_large: 'Bu tetkikin kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
-      too_large_alone: 'Bu lezyon tek başına kaydedilemeyecek kadar büyük (5 MB sınırı). Yarı otomatik yöntemde “Sınırı yumuşat” veya “En büyük parçayı tut” düğmesini kullanıp yeniden deneyin ya da lezyonu ABC/2 ile ölçün.',
+      too_large_alone: 'Bu lezyon tek başına kaydedilemeyecek kadar büyük (5 MB sınırı). Lezyona ait olmayan yerleri silin ya da segmentasyonu daha dar bir sinyal aralığıyla yineleyin. Lezyonu ABC/2 ile de ölçebilirsiniz.',
       write_failed: 'Bu bilgisayara kaydedilemedi (disk dolu veya izin yok). Sonuç ekranda kalır.',
       invalid: 'Kaydedilemedi: veriler geçersiz.',
       newer: 'Kaydedilemedi: bu tetkikin ölçümleri programın daha yeni bir sürümüne ait. Sonuç ekranda kalır.',
