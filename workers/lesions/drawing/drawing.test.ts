@@ -128,6 +128,14 @@ test('three organs on 400 thin slices fit into the file of a study, and come bac
   }
 })
 
+test('specks in a large region are left to its mask', () => {
+  const rows = Array.from({ length: 228 }, (_, y) => Array.from({ length: 228 }, (__, x) => (x % 9 === 4 && y % 9 === 4 ? '.' : '#')).join(''))
+  const speckled = grown(rows)
+  const outlines = saved(new Map([['1.2', speckled]]))
+  expect(outlines[0]!.holes).toEqual([])
+  expect(regionsOf(outlines, IMAGE).get('1.2')).toEqual(speckled)
+})
+
 test('a rim that is thinner than a pixel stays whole', () => {
   const rim = withPolygon(drawn(circle(250, 250, 110)), circle(250, 250, 109.4), 'take', IMAGE)!
   expect(regionsOf(saved(new Map([['1.2', rim]])), IMAGE).get('1.2')).toEqual(rim)

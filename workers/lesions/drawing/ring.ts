@@ -27,6 +27,10 @@ export function smoothRing(points: Float64Array, area: number, resolution: numbe
 export const widened = (polygon: Polygon, pixels: number): Polygon =>
   polygonOf(letOut(Float64Array.from(polygon.flat()), areaWithin(polygon) + pixels), 1, DECIMALS + 1)
 
+/** The line with fewer points, which may lie so many pixels away from it. */
+export const rougher = (polygon: Polygon, tolerance: number): Polygon =>
+  polygonOf(letOut(thinned(Float64Array.from(polygon.flat()), tolerance), areaWithin(polygon)), 1)
+
 function polygonOf(ring: Float64Array, resolution: number, decimals = DECIMALS): Polygon {
   const rounded = (value: number) => Math.round((value / resolution) * 10 ** decimals) / 10 ** decimals
   return Array.from({ length: ring.length / 2 }, (_, at): Point2 => [rounded(ring[2 * at]!), rounded(ring[2 * at + 1]!)])

@@ -1,4 +1,5 @@
 /** Converts the regions of a lesion to the outlines that are stored in the study's file, and back. */
+import { areaWithin } from '#shared/geometry/polygon.ts'
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
 import { MAX_OUTLINE_HOLES } from '#shared/settings/limits.ts'
 import type { Polygon, StoredOutline } from '#shared/lesions/volume-records.ts'
@@ -7,7 +8,7 @@ import { union } from './draw.ts'
 import { piecesOf, type Piece } from './pieces.ts'
 import { areaOf, FINE, type Region, type Resolution } from '../region.ts'
 import { spansOfPolygon, type ImageSize } from './hand-shapes.ts'
-import { TOLERANCE, widened } from './ring.ts'
+import { rougher, TOLERANCE, widened } from './ring.ts'
 import { changed, regionOfSpans, spansOf } from './spans.ts'
 
 /** The keys are SOP Instance UIDs. */
@@ -27,6 +28,8 @@ const USUAL_SHARE = 0.001
 /** The lines of a large region that have more points may be wrong by `STAIR` pixels, which leaves out the stairs of pixels that have grown. */
 const MOST_POINTS = 250
 const STAIR = 0.6
+/** Of a large region, only its mask has the holes up to this size, in square pixels. Noise makes hundreds of them. */
+const SPECK = 4
 
 /** How much of a region may change its place in the file. A thin rim would fall apart in few lines or large cells. */
 const MOST_MOVED = 0.1
@@ -76,11 +79,13 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
     const pieces = roughPiecesOf(region)
     return pieces.slice(0, most).map((piece, index): StoredPiece => {
       const others = index === most - 1 ? pieces.slice(most) : []
-      const { outer, holes, region: own } = piece
+      const { outer, region: own } = piece
+      const isLarge = own.runs.length > MOST_RUNS
       // Not every reader takes the holes out of what the lines enclose.
-      const isLong = own.resolution !== 1 && own.runs.length > MOST_RUNS && others.length === 0 && holes.length === 0
-      const lines = isLong ? linesOf(piece) : undefined
-      return lines ?? { outer, holes: holes.slice(0, MAX_OUTLINE_HOLES), brushMaskRle: maskOf(union([own, ...others.map((other) => other.region)])!) }
+      const isInLines = isLarge && own.resolution !== 1 && others.length === 0 && piece.holes.length === 0
+      const lines = isInLines ? linesOf(piece) : undefined
+      const holes = piece.holes.slice(0, MAX_OUTLINE_HOLES).filter((hole) => !isLarge || areaWithin(hole) > SPECK)
+      return lines ?? { outer, holes, brushMaskRle: maskOf(union([own, ...others.map((other) => other.region)])!) }
     })
   })
 }
@@ -89,7 +94,9 @@ function roughPiecesOf(region: Region): readonly Piece[] {
   const { width, height, resolution = 1, runs } = region
   const pieces = piecesOf(region, Math.max(TOLERANCE, (USUAL_SHARE * Math.max(width, height)) / resolution))
   const points = pieces.reduce((sum, { outer, holes }) => sum + [outer, ...holes].flat().length, 0)
-  return runs.length > MOST_RUNS && points > MOST_POINTS ? piecesOf(region, STAIR) : pieces
+  if (runs.length <= MOST_RUNS || points <= MOST_POINTS) return pieces
+  const rough = (line: Polygon) => rougher(line, STAIR)
+  return pieces.map(({ outer, holes, region: own }) => ({ outer: rough(outer), holes: holes.map(rough), region: own }))
 }
 
 /** One outline for each image, which is only the box around its mask. That is quick to make, and nothing is lost for this program. */
@@ -104,13 +111,13 @@ export const maskOutlinesOf = (regions: Regions): readonly StoredOutline[] =>
 function storable(region: Region): Region {
   if (validateBrushMaskRle(region)) return region
   const { resolution, top, rows } = spansOf(region)
-  const coarser = rows
+  const halves = rows
     .filter((_, row) => (top + row) % 2 === 1)
     .map((row) => {
       const halved = row.map((column) => Math.round(column / 2))
       return halved.filter((column, at) => column !== halved[at % 2 === 0 ? at + 1 : at - 1])
     })
-  return storable(regionOfSpans({ resolution: (resolution / 2) as Resolution, top: Math.floor(top / 2), rows: coarser })!)
+  return storable(regionOfSpans({ resolution: (resolution / 2) as Resolution, top: Math.floor(top / 2), rows: halves })!)
 }
 
 /** Reads the masks. An outline without a mask is filled along its lines. */
