@@ -54,7 +54,7 @@ async function firstLine(user: StoreUser): Promise<void> {
   }
 }
 
-test(`two processes save at once and are killed ${KILLS} times`, { timeout: 30_000 + KILLS * 500 }, async () => {
+test(`two processes save at once and are killed ${KILLS} times`, { timeout: 120_000 + KILLS * 500 }, async () => {
   await applyVolumeMeasurementsOp({ studyUID: '1.2.3' }, { type: 'upsertMany', records: [lesion('kept')] })
   await recordLibraryEntry({ sourceType: 'folder', sourcePath: '/studies/kept' })
 

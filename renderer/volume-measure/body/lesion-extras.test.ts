@@ -8,6 +8,7 @@ import { stackOf } from '../measured/stack.ts'
 
 /** Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000. The last image is in colour. */
 vi.mock('../../imaging/index.ts', () => ({
+  giveWay: async () => {},
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
   imageValues: async (imageId: string) =>
     imageId === 'colour' ? undefined : { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => at + 1000 },
