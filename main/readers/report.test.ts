@@ -88,6 +88,7 @@ test.each([
   ['113000', 'DCM', undefined, null, false],
   ['113001', 'DCM', undefined, 'Rejected for Quality Reasons', true],
   ['113001', '99OURS', 'Best of all', 'Best of all', false],
+  ['REJ1', '99OURS', 'Rejected', 'Rejected', true],
 ])('the title %s of %s, %s, is read as %s; a warning: %s', (value, scheme, meaning, label, isWarning) => {
   const title = { '00080100:SH': value, '00080102:SH': scheme, ...(meaning === undefined ? {} : { '00080104:LO': meaning }) }
   const rest = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', SpecificCharacterSet: 'ISO_IR 100', ConceptNameCodeSequence: [title] }

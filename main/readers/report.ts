@@ -61,7 +61,8 @@ export function extractKeyObjectRefs(bytes: Uint8Array): KeyObjectRefsResult {
     images,
     // A title without words is its bare code, which tells the user nothing.
     label: title === code ? (warning ?? null) : title,
-    isWarning: warning !== undefined,
+    // Some makers have codes of their own for this.
+    isWarning: warning !== undefined || /\breject/i.test(title ?? ''),
   }
 }
 

@@ -1,7 +1,7 @@
 /** Finds out whether the description of a series says that contrast medium was given. */
 
 /** Contrast medium, in whichever form. "İlaç" is what patients in Turkey call it. */
-const MEDIUM = String.raw`(?:(?:[ck]ontrast|enhanc|gad|gd\b|\b(?:ce\b|inj|ilac|mdc|(?:iv)?km))\w*(?: madde\w*)?|\bc(?= ?\+))`
+const MEDIUM = String.raw`(?:(?:[ck]ontrast|enhanc|gad|gd\b|\b(?:ce\b|inj|ilac|mdc|(?:iv)?[ck]m))\w*(?: madde\w*)?|\bc(?= ?\+)|\+ ?c\b)`
 
 /** "Without contrast", "non-contrast enhanced", "kontrastsız", "kontrast öncesi", "Gd-". */
 const NOT_GIVEN = new RegExp(

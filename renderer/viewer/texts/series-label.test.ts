@@ -25,6 +25,8 @@ test.each([
   ['İLAÇSIZ T1', 'T1'],
   ['T1 W/ CONTRAST', 'T1+C'],
   ['T1 Gd-', 'T1'],
+  ['T1 PRE +C', 'T1'],
+  ['T1 +CM', 'T1+C'],
   ['Ax T1 FLAIR', 'T1'],
   ['t1_mprage_sag', 'T1'],
   ['SPACE sag', 'T2'],
@@ -41,7 +43,7 @@ test.each([
 
 test.each([
   ['MR', ['PD T2 TSE', 'Ax FSE +C', 'AXT1 FSE', 'Knee joint space', 'STIR C7-T1', 'MRA TWIST', 'CE MRA', ' eTHRIVE ']],
-  ['MR', ['T1 map', 'ep2d_diff_ColFA', 'mIP_Images(SW)', 'Exponential ADC', 'Subtraction T1', 'SWI Phase', 'TI scout', 'LGE FLASH']],
+  ['MR', ['T1 map', 'ep2d_diff_ColFA', 'mIP_Images(SW)', 'Exponential ADC', 'Subtraction T1', 'T1 ÇIKARMA', 'T1 haritası', 'SWI Phase', 'TI scout', 'LGE FLASH']],
   // Nobody knows all languages, and contrast medium that was not given must not be claimed.
   ['MR', ['T1 post', 'T1 Kontrast', 'T1 dinamik', 'T1 bez Gd', 'T1 Gd refused', 'T1 w/wo contrast', 'T1 с контрастом']],
   ['CT', ['CT Angio Head', 'mIP Lung', 'Thorax Flash', 'Disc Space L4/5', 'Bone Survey']],

@@ -11,7 +11,7 @@ type Names = readonly (readonly [label: string | undefined, pattern: RegExp, whe
 /** Images that were computed from others, or taken to see something else than a weighting: only their own description says what they show. */
 const OF_THEIR_OWN: Names[number] = [
   undefined,
-  /\b(exp|exponential|eadc|(col)?fa|sub|subtr\w*|minip|r?cb[fv]|mtt|ttp|molli|look locker|ti scout|lge|late|delayed)\b|(?<!\badc\b.*|apparent diff.*)\bmap(s|ping)?\b|(?<!\b(in|out|of|opp\w*) )\b(phase|faz)\b/,
+  /\b(exp|exponential|eadc|(col)?fa|sub|subtr\w*|cikar\w*|minip|r?cb[fv]|mtt|ttp|molli|look locker|ti scout|lge|late|delayed)\b|(?<!\badc\b.*|apparent diff.*)\b(map(s|ping)?|harita\w*)\b|(?<!\b(in|out|of|opp\w*) )\b(phase|faz)\b/,
 ]
 
 const MR: Names = [
