@@ -7,7 +7,7 @@ const [FIRST, END, MIRROR] = ['\u2068', '\u2069', '\u202e']
 test.each([
   ['T1 äöü 山田', 'T1 äöü 山田'],
   ['מוח 12', `${FIRST}מוח 12${END}`],
-  [`Head${MIRROR}`, `${FIRST}Head${MIRROR}${END}`],
+  [`Head${MIRROR}`, `${FIRST}Head${END}`],
   [`a${END}b${FIRST}c`, `${FIRST}abc${END}`],
   [`${FIRST}מוח${END} · 1/30`, `${FIRST}${FIRST}מוח${END} · 1/30${END}`],
 ])('%j is kept apart as %j', (text, expected) => expect(isolated(text)).toBe(expected))

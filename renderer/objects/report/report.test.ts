@@ -24,7 +24,7 @@ test('the copied text holds all, two blanks further in at each level', () => {
 
 test('a label in another direction leaves the figures beside it in their places', () => {
   const report = [text('מידות', '0.7 x 7.0 mm, 3 of 5'), text('Size\u202e', '0.7 x 7.1 mm')]
-  expect(reportPlainText(null, report, (key) => key)).toBe('\u2068מידות\u2069: 0.7 x 7.0 mm, 3 of 5\n\u2068Size\u202e\u2069: 0.7 x 7.1 mm')
+  expect(reportPlainText(null, report, (key) => key)).toBe('\u2068מידות\u2069: 0.7 x 7.0 mm, 3 of 5\n\u2068Size\u2069: 0.7 x 7.1 mm')
 })
 
 test('two levels are open at first, and each section can be toggled', () => {
