@@ -1,4 +1,4 @@
-/** Draws a scene: first quickly and coarse, then ever finer as long as nothing changes. */
+/** Draws a scene: first quickly and coarse unless the graphics are fast, then ever finer as long as nothing changes. */
 import type { Scene } from '../messages.ts'
 import { hearMessages, STRETCH_MS } from '../painter-stretches.ts'
 import type { Pass } from './scene-uniforms.ts'
@@ -69,9 +69,13 @@ export async function drawPicture(drawing: Drawing): Promise<void> {
   const { width, height } = scene
   const isHaze = scene.colouring.light === null && !scene.isMip
   const stepMm = voxelMm * STEP * (isHaze ? HAZE_STEPS : 1)
+  // A graphics card draws a fine picture as soon as a quick one, so that wheel and zoom need not lower the quality.
+  const isFast = !scene.isMoving && coarseness === 1 && width * height * msPerPixel < STRETCH_MS
   const quick: Pass = { width: Math.ceil(width / coarseness), height: Math.ceil(height / coarseness), index: 0, stepMm: Math.max(stepMm, voxelMm) }
-  drawQuickPass(drawing, quick)
-  onPicture(quick, false)
+  if (!isFast) {
+    drawQuickPass(drawing, quick)
+    onPicture(quick, false)
+  }
   if (scene.isMoving) return
   if (coarseness > HALF_SIZE_FROM) {
     const half: Pass = { ...quick, width: Math.ceil(width / 2), height: Math.ceil(height / 2) }
