@@ -149,6 +149,8 @@ it('leads to the images that were picked out, and to no others', async () => {
   await page.getByRole('tooltip').getByText(UNSAFE, { exact: true }).waitFor()
   expect((await warning.boundingBox())!.height).toBeLessThan(60)
   await layout('Single viewport')
+  // The details have made room for three cells.
+  await page.getByRole('button', { name: 'Show details panel' }).click()
   // It also works while the cells pause for another window.
   const opened = page.context().waitForEvent('page')
   await page.getByRole('button', { name: /^Open MPR/ }).click()
