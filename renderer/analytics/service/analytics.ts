@@ -1,6 +1,6 @@
 /** Collects and sends the statistics of one page, from its start to its end. */
 import { DESKTOP_ANALYTICS_RELAY, resolveDistributionChannel } from '#shared/settings/build-settings.ts'
-import { pageLocale } from '../../ui/index.ts'
+import { pageLocale, pause } from '../../ui/index.ts'
 import { createCollector, type Collector } from '../collect/collector.ts'
 import { onUsageReport, reportUsage } from '../collect/usage-reports.ts'
 import { collectDeviceCapabilities } from '../device/device-capabilities.ts'
@@ -33,8 +33,6 @@ function safeCapture(name: EventName, given: Readonly<Record<string, unknown>> =
   if (client) client.capture(name, properties)
   else waiting.push((loaded) => loaded.capture(name, properties, { timestamp }))
 }
-
-const delay = (ms: number) => new Promise<void>((resolve) => void setTimeout(resolve, ms))
 
 /** Answers true once for each window, even if its page is reloaded. */
 function isNewSession(): boolean {
@@ -82,7 +80,7 @@ export async function initAnalytics(page: 'main' | 'advanced', openFiles: () => 
     if (consumeFreshInstall()) safeCapture('app_installed')
     if (isNewSession()) safeCapture('app_started')
   }
-  await delay(LOAD_AFTER_MS)
+  await pause(LOAD_AFTER_MS)
   await idle()
   await load()
   if (page !== 'main') return
@@ -113,4 +111,4 @@ async function sendRest(): Promise<void> {
 }
 
 /** Settles once the relay has the summary and all waiting events, or the time is over. */
-export const flush = (maxWaitMs: number): Promise<void> => Promise.race([delay(maxWaitMs), sendRest()])
+export const flush = (maxWaitMs: number): Promise<void> => Promise.race([pause(maxWaitMs), sendRest()])

@@ -4,8 +4,8 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { countMissingFrames } from '#shared/images/instance-predicates.ts'
 import { MAX_FRAMES_PER_FILE } from '#shared/settings/limits.ts'
-import { imageIdsOfInstance, seriesOfImage } from '../../imaging/index.ts'
-import { calibrations, toolHint, toolOf, type ToolId } from '../../tools/index.ts'
+import { imageIdsOfInstance } from '../../imaging/index.ts'
+import { calibrations, isCalibrated, toolHint, toolOf, type ToolId } from '../../tools/index.ts'
 import { formatMm, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
@@ -68,14 +68,13 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   const missing = countMissingFrames(instances)
   const total = useStore(state, ({ frames }) => frames.length)
   const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
-  const series = instances[0] && seriesOfImage(imageIdsOfInstance(instances[0])[0]!)
-  const isCalibrated = useStore(calibrations, ({ bySeries }) => series !== undefined && bySeries.has(series))
+  const isSeriesCalibrated = useStore(calibrations, () => instances[0] !== undefined && isCalibrated(imageIdsOfInstance(instances[0])[0]!))
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
   const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
   if (reformatFailure) warnings.push(t(reformatFailure))
-  if (!hasSpacing && !isCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
+  if (!hasSpacing && !isSeriesCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   if (missing === 0 && isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // If there is no slice on screen, the cell shows a message in place of the image.
   if (failed + missing > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed + missing), total: number(total + missing) }))
