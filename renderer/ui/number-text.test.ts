@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatMm, formatNumber, i18n, parseNumber } from './index.ts'
+import { formatMeasured, formatNumber, i18n, parseNumber } from './index.ts'
 
 it.each([
   [1234.56, {}, '1234.56', '1234,56'],
@@ -15,14 +15,15 @@ it.each([
 it.each([
   [5, '5.0'],
   [0.4883, '0.5'],
-  [0.25, '0.25'],
-  [0.143, '0.14'],
-  [1.25, '1.25'],
+  [0.25, '0.3'],
+  [0.09996, '0.1'],
   [0.07, '0.07'],
-  [0.0485, '0.049'],
+  [0.04853, '0.0485'],
+  [-0.00071234, '-0.000712'],
+  [3e-17, '0.0'],
   [0, '0.0'],
-])('%d mm', (mm, text) => {
-  expect(formatMm(mm, 'en')).toBe(text)
+])('measures %d', (value, text) => {
+  expect(formatMeasured(value, 'en')).toBe(text)
 })
 
 it.each([
@@ -48,7 +49,7 @@ it.each([
 
 it('follows the window’s language', async () => {
   await i18n.changeLanguage('tr')
-  expect([formatMm(0.488), i18n.t('studyBrowser.imagesCount', { count: 1141 })]).toEqual(['0,5', '1.141 görüntü dosyası'])
+  expect([formatMeasured(0.488), i18n.t('studyBrowser.imagesCount', { count: 1141 })]).toEqual(['0,5', '1.141 görüntü dosyası'])
   await i18n.changeLanguage('en')
-  expect(formatMm(0.488)).toBe('0.5')
+  expect(formatMeasured(0.488)).toBe('0.5')
 })

@@ -40,14 +40,14 @@ export function formatNumber(value: number, form: NumberForm = {}, language = i1
 // This serves texts that contain `{{count, number}}`.
 i18n.services.formatter?.add('number', (value: number, language = i18n.language) => formatNumber(value, { isCount: true }, language))
 
-/** A length on screen may be this far from the true one, as a share of it. */
-const MOST_ROUNDED = 0.03
+/** What is smaller than this is left over from computing with fractions, and means zero. */
+const LEAST_MEASURED = 1e-9
 
-/** For thickness and spacing: one decimal, or more where it would tell another length, as it does for pixels of 0.25 mm. */
-export function formatMm(mm: number, language = i18n.language): string {
-  let decimals = 1
-  while (decimals < 9 && Math.abs(Number(mm.toFixed(decimals)) - mm) > MOST_ROUNDED * Math.abs(mm)) decimals++
-  return formatNumber(mm, { decimals }, language)
+/** For measured values and lengths: one decimal, and three digits only below 0.1, where one would leave little or nothing of them. */
+export function formatMeasured(value: number, language = i18n.language): string {
+  const short = Number(value.toPrecision(3))
+  const isSmall = Math.abs(short) >= LEAST_MEASURED && Math.abs(short) < 0.1
+  return isSmall ? formatNumber(short, {}, language) : formatNumber(value, { decimals: 1 }, language)
 }
 
 /** In Turkish the sign stands before the number. */

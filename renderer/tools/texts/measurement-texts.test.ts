@@ -65,12 +65,15 @@ const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, area: 56.7
 test('a region in Hounsfield units, and in others', () => {
   expect(regionTexts(figures)).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
   expect(regionTexts({ ...figures, modalityUnit: 'BQML' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
+  expect(regionTexts({ ...figures, mean: 0.000712, stdDev: 0.0000304, min: 0, max: 0.0031, modalityUnit: 'mm2/s' })).toEqual([
+    'Mean: 0.000712 mm2/s', 'Area: 56.8 mm²', 'SD: 0.0000304 mm2/s', 'Min/Max: 0.0 / 0.0031 mm2/s',
+  ])
   expect(regionTexts({ ...figures, modalityUnit: '' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
   expect(regionTexts({ ...figures, area: 1e-12 })[1]).toBe('Area: 0 mm²')
   expect(regionTexts({ ...figures, isInColour: true })).toEqual(['Area: 56.8 mm²'])
   void i18n.changeLanguage('tr')
   expect(regionTexts({ ...figures, modalityUnit: 'raw', min: NaN })).toEqual([
-    'Ort.: 0,0', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
+    'Ort.: -0,04', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
   ])
 })
 

@@ -4,7 +4,7 @@ import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geomet
 import { imageOfTarget, placesInPatient, pointFigures, RAW, regionFigures, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
 import { toMeasureCalibrated } from '../calibration/calibrations.ts'
-import { decimalsFor, measuredNumber } from './measured-number.ts'
+import { decimalsFor, measuredNumber, pixelValue } from './measured-number.ts'
 import { formatReadout } from './pixel-readout-text.ts'
 
 type Data = Annotation['data']
@@ -46,7 +46,6 @@ export const cobbLines: Lines = (data, target) => {
   return [degreesText(Math.min(degrees, 180 - degrees))]
 }
 
-const isHounsfield = (unit: string) => unit === 'HU'
 const disclaimer = (unit: string) => (unit === RAW ? [i18n.t('viewer:roiStats.notHuDisclaimer')] : [])
 
 export const probeLines: Lines = (data) => {
@@ -62,16 +61,15 @@ export const regionLines: Lines = (data, target) => {
 }
 
 export function regionTexts({ mean, stdDev, min, max, isInColour, area, areaUnit, modalityUnit: unit }: RegionStatistics): readonly string[] {
-  const number = (value: number, decimals: number) => (Number.isFinite(value) ? formatNumber(value, { decimals }) : '—')
-  const value = (text: string) => (unit && unit !== RAW ? `${text} ${unit}` : text)
-  const limit = (limit: number) => number(limit, isHounsfield(unit) ? 0 : 1)
-  const areaText = `${i18n.t('viewer:roiStats.area')}: ${number(area, decimalsFor(area))} ${areaUnit}`
+  const value = (value: number, isMean = false) => (Number.isFinite(value) ? pixelValue(value, unit, { isMean }) : '—')
+  const withUnit = (text: string) => (unit && unit !== RAW ? `${text} ${unit}` : text)
+  const areaText = `${i18n.t('viewer:roiStats.area')}: ${Number.isFinite(area) ? formatNumber(area, { decimals: decimalsFor(area) }) : '—'} ${areaUnit}`
   if (isInColour) return [areaText]
   return [
-    `${i18n.t('viewer:roiStats.mean')}: ${value(number(mean, 1))}`,
+    `${i18n.t('viewer:roiStats.mean')}: ${withUnit(value(mean, true))}`,
     areaText,
-    `${i18n.t('viewer:roiStats.stdDev')}: ${value(number(stdDev, 1))}`,
-    `${i18n.t('viewer:roiStats.min')}/${i18n.t('viewer:roiStats.max')}: ${value(`${limit(min)} / ${limit(max)}`)}`,
+    `${i18n.t('viewer:roiStats.stdDev')}: ${withUnit(value(stdDev, true))}`,
+    `${i18n.t('viewer:roiStats.min')}/${i18n.t('viewer:roiStats.max')}: ${withUnit(`${value(min)} / ${value(max)}`)}`,
     ...disclaimer(unit),
   ]
 }

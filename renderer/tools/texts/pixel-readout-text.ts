@@ -1,6 +1,7 @@
 /** Writes the value of one pixel, as it stands beside the pointer and beside a probe. */
 import { RAW } from '../../imaging/index.ts'
-import { formatNumber } from '../../ui/index.ts'
+import { formatMeasured, formatNumber } from '../../ui/index.ts'
+import { pixelValue } from './measured-number.ts'
 
 export type PixelSample = {
   /** The stored number after the file's rescale, such as Hounsfield units in CT. */
@@ -25,17 +26,15 @@ export function formatReadout(
   /** Words for the stored number and the grey on screen. Without them the text has only the value and its position. */
   labels?: { readonly raw: string; readonly display: string },
 ): string {
-  const number = (value: number, decimals: number) => formatNumber(value, { decimals }, language)
   const { unit } = sample
-  const isHounsfield = unit === 'HU'
-  const value = number(sample.value, isHounsfield ? 0 : 1)
+  const value = pixelValue(sample.value, unit, { language })
   const position = sample.coordinateUnit
-    ? `(${number(sample.x, 1)} × ${number(sample.y, 1)} ${sample.coordinateUnit})`
+    ? `(${formatMeasured(sample.x, language)} × ${formatMeasured(sample.y, language)} ${sample.coordinateUnit})`
     : `(${sample.x}, ${sample.y})`
-  const measured = isHounsfield ? `HU: ${value}` : unit && unit !== RAW ? `${value} ${unit}` : value
+  const measured = unit === 'HU' ? `HU: ${value}` : unit && unit !== RAW ? `${value} ${unit}` : value
   if (!sample.grey || !labels) return `${measured} ${position}`
 
   const { stored, displayed } = sample.grey
-  const storedText = Number.isInteger(stored) ? String(stored) : number(stored, 2)
+  const storedText = Number.isInteger(stored) ? String(stored) : formatNumber(stored, { decimals: 2 }, language)
   return `${measured} ${position}\n${labels.raw} ${storedText} · ${labels.display} ${displayed ?? '—'}`
 }

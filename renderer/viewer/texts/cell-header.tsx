@@ -6,7 +6,7 @@ import { countMissingFrames } from '#shared/images/instance-predicates.ts'
 import { MAX_FRAMES_PER_FILE } from '#shared/settings/limits.ts'
 import { imageIdsOfInstance } from '../../imaging/index.ts'
 import { calibrations, isCalibrated, toolHint, toolOf, type ToolId } from '../../tools/index.ts'
-import { formatMm, formatNumber, isolated, tooltip } from '../../ui/index.ts'
+import { formatMeasured, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/cell-state.ts'
@@ -51,9 +51,9 @@ function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly 
   const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
   const texts = [
     `${sliceIndex || '…'}/${sliceTotal || '—'}`,
-    sliceThickness !== undefined && `${formatMm(sliceThickness)} mm`,
+    sliceThickness !== undefined && `${formatMeasured(sliceThickness)} mm`,
     // The width comes first, as in the size of the image. DICOM states the height first.
-    pixelSpacing && `${pixelSpacing.toReversed().map((mm) => formatMm(mm)).join('×')} mm`,
+    pixelSpacing && `${pixelSpacing.toReversed().map((mm) => formatMeasured(mm)).join('×')} mm`,
     rows && columns && `${columns}×${rows}`,
   ]
   return texts.filter((text): text is string => Boolean(text))

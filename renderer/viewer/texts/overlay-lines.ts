@@ -1,7 +1,7 @@
 /** Writes the texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
-import { formatMm, formatNumber, isolated } from '../../ui/index.ts'
+import { formatMeasured, formatNumber, isolated } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'
 import type { PatientTexts } from '../state/listed-series.ts'
@@ -60,7 +60,7 @@ const windowText = (value: number | undefined) => (value === undefined ? '—' :
 function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
   const { modality, sliceIndex: index, sliceTotal: total } = context
   const series = anonymize ? '' : displaySeriesLabel(context)
-  const thick = anonymize || context.sliceThickness === undefined ? '' : formatMm(context.sliceThickness)
+  const thick = anonymize || context.sliceThickness === undefined ? '' : formatMeasured(context.sliceThickness)
   return present(
     modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
     t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
@@ -72,7 +72,7 @@ const phaseLine = ({ phase }: OverlayContext, t: Texts) => phase && t('phase.lab
 
 function technicalLines({ columns, rows, pixelSpacing, ultrasoundUncalibrated }: OverlayContext, t: Texts): readonly string[] {
   if (!columns || !rows) return []
-  const [y, x] = pixelSpacing?.map((mm) => formatMm(mm)) ?? []
+  const [y, x] = pixelSpacing?.map((mm) => formatMeasured(mm)) ?? []
   return present(
     t('overlays.matrix', { cols: columns, rows }),
     x && y ? t('overlays.pixelSpacing', { x, y }) : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),

@@ -2,7 +2,7 @@ import { RotateCcw, Ruler, Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, formatMm, IconButton, Notice } from '../../ui/index.ts'
+import { Button, formatMeasured, IconButton, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { SaveControls } from '../cards/save-controls.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
@@ -61,7 +61,7 @@ function LineCard({ axis, mm, isReady }: LineCardProps) {
     <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} button="picture" cellElement={element} />}>
       <div className={styles.line}>
         <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
-          {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMm(mm)} mm · ${t(`${axis}.redraw`)}`}
+          {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMeasured(mm)} mm · ${t(`${axis}.redraw`)}`}
         </Button>
         {drawing.lines[axis] && <IconButton label={t(`${axis}.delete`)} icon={<Trash2 />} onClick={deleteLine} />}
       </div>
@@ -81,7 +81,7 @@ function Result({ figures: { aMm, bMm, heightMm, volumeCm3 } }: { readonly figur
         {volumeCm3 === undefined ? '—' : formatCm3(volumeCm3)} cm³
       </output>
       <p>
-        {lengths.map(([axis, mm]) => <span key={axis} data-axis={axis}>{axis}: {mm === undefined ? '—' : `${formatMm(mm)} mm`}</span>)}
+        {lengths.map(([axis, mm]) => <span key={axis} data-axis={axis}>{axis}: {mm === undefined ? '—' : `${formatMeasured(mm)} mm`}</span>)}
       </p>
       {volumeCm3 === undefined && <p>{t('resultPending')}</p>}
     </section>

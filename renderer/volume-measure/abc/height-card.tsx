@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { Button, formatMm, formatNumber, IconButton, Slider } from '../../ui/index.ts'
+import { Button, formatMeasured, formatNumber, IconButton, Slider } from '../../ui/index.ts'
 import { HowTo } from '../how-to/how-to.tsx'
 import { editLesion } from '../measured/edit-lesion.ts'
 import type { AbcFigures } from '../measured/lesion-figures.ts'
@@ -34,7 +34,7 @@ export function HeightCard({ figures: { sliceCount, heightMm }, isReady }: Heigh
     <MeasureCard title={t('title')} help={t('help')} isDone={marks.first !== undefined && marks.last !== undefined} howTo={<HowTo step="abc-c" button="picture" cellElement={element} />}>
       <p className={styles.formula}>
         {sliceCount && heightMm
-          ? t('valueFormula', { count: sliceCount, spacing: formatNumber(heightMm / sliceCount, { decimals: 2 }), height: formatMm(heightMm) })
+          ? t('valueFormula', { count: sliceCount, spacing: formatNumber(heightMm / sliceCount, { decimals: 2 }), height: formatMeasured(heightMm) })
           : t('valuePending')}
       </p>
       <div className={styles.steps}>

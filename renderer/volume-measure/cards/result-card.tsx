@@ -4,9 +4,9 @@ import { useTranslation } from 'react-i18next'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, formatNumber, tooltip } from '../../ui/index.ts'
+import { Button, formatMeasured, formatNumber, tooltip } from '../../ui/index.ts'
 import { csvFileName, resultsCsv } from '../results/result-csv.ts'
-import { formatCm3, formatDiameters, formatShells, localTime, oneDecimal, resultText } from '../results/result-text.ts'
+import { formatCm3, formatDiameters, formatShells, localTime, resultText } from '../results/result-text.ts'
 import styles from './cards.module.css'
 
 type ResultCardProps = {
@@ -156,7 +156,7 @@ function Details({ record }: Pick<ResultCardProps, 'record'>) {
     ['spacing', `${formatNumber(spacingMm, { decimals: 2 })} mm · ${t(`spacing.gradeShort.${spacingGrade}`)}`],
     ['uncertainty', uncertainty && formatShells(uncertainty)],
     ['diameters', formatDiameters(record)],
-    [signal?.unit === 'HU' ? 'hu' : 'signal', signal && [signal.mean, signal.min, signal.max].map(oneDecimal).join(' / ')],
+    [signal?.unit === 'HU' ? 'hu' : 'signal', signal && [signal.mean, signal.min, signal.max].map((value) => formatMeasured(value)).join(' / ')],
     ['voxels', `${voxelCount}`],
     ['date', localTime(createdAt)],
   ] as const

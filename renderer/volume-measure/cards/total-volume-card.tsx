@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { formatMm, formatNumber, Notice, tooltip } from '../../ui/index.ts'
+import { formatMeasured, formatNumber, Notice, tooltip } from '../../ui/index.ts'
 import type { SliceVolume } from '../measured/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './cards.module.css'
@@ -13,7 +13,7 @@ type TotalVolumeCardProps = {
 }
 
 /** Large diameters have no decimals, since half a millimetre means nothing there. */
-const rough = (mm: number) => (mm < 10 ? formatMm(mm) : formatNumber(Math.round(mm)))
+const rough = (mm: number) => (mm < 10 ? formatMeasured(mm) : formatNumber(Math.round(mm)))
 
 /** Shows the volume and the diameters while the user draws outlines. */
 export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {

@@ -5,7 +5,7 @@
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { stackView, type CellView } from '../../imaging/index.ts'
-import { formatMm, i18n } from '../../ui/index.ts'
+import { formatMeasured, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
 import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import type { HandOnImage } from './follow-hand.ts'
@@ -41,7 +41,7 @@ function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGEleme
   const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
   if (!right) return []
   const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
-  return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...paint }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMm(mm)} mm`])]
+  return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...paint }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`])]
 }
 
 type LesionPicture = {

@@ -1,6 +1,6 @@
 /** Describes a saved lesion as text for the clipboard. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { formatMm, formatNumber, i18n } from '../../ui/index.ts'
+import { formatMeasured, formatNumber, i18n } from '../../ui/index.ts'
 import { formatDicomDate } from '../../viewer/index.ts'
 
 /** Small volumes have two decimals, large ones one. */
@@ -8,8 +8,8 @@ export const formatCm3 = (cm3: number): string => formatNumber(cm3, { decimals: 
 
 /** The three diameters. Both kinds of measuring know them, though under different names. */
 export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'diameters' | 'abc'>): string | undefined {
-  if (diameters) return `${[diameters.majorMm, diameters.minorMm, diameters.heightMm].map((mm) => formatMm(mm)).join(' × ')} mm`
-  return abc && `A ${formatMm(abc.aMm)} × B ${formatMm(abc.bMm)} × C ${formatMm(abc.heightMm)} mm`
+  if (diameters) return `${[diameters.majorMm, diameters.minorMm, diameters.heightMm].map((mm) => formatMeasured(mm)).join(' × ')} mm`
+  return abc && `A ${formatMeasured(abc.aMm)} × B ${formatMeasured(abc.bMm)} × C ${formatMeasured(abc.heightMm)} mm`
 }
 
 export const formatShells = ({ innerShellCm3, outerShellCm3 }: NonNullable<VolumeResultRecord['uncertainty']>): string =>
@@ -24,8 +24,6 @@ export function localTime(iso: string): string {
   return `${formatDicomDate(`${year}${month}${day}`)} ${hours}:${minutes}`
 }
 
-export const oneDecimal = (value: number) => formatNumber(value, { decimals: 1 })
-
 export function resultText(record: VolumeResultRecord): string {
   const t = i18n.getFixedT(null, 'viewer', 'volumeMeasure.result')
   const { uncertainty, signal } = record
@@ -39,7 +37,7 @@ export function resultText(record: VolumeResultRecord): string {
     [t('field.diameters'), diameters],
     [
       t('field.signal'),
-      signal && `mean ${oneDecimal(signal.mean)} · min ${oneDecimal(signal.min)} · max ${oneDecimal(signal.max)} ${signal.unit}`,
+      signal && `mean ${formatMeasured(signal.mean)} · min ${formatMeasured(signal.min)} · max ${formatMeasured(signal.max)} ${signal.unit}`,
     ],
     [t('field.voxels'), `${record.voxelCount}`],
     [t('field.date'), record.createdAt],
