@@ -188,6 +188,27 @@ test.each(['dicom:scanCdMount', 'dicom:scanFolder'])('nothing of a disc that is 
   expect(partials.flatMap(({ instances }) => instances).filter(({ patientName }) => patientName === 'Second')).toEqual([])
 })
 
+test.each([
+  ['without a DICOMDIR', {}],
+  ['whose DICOMDIR names one file', { DICOMDIR: makeDicomdir([{ path: 'IM1' }]) }],
+])('of a disc %s that is replaced while it is read, the rest is missing from the list', async (_, more) => {
+  const discOf = (PatientName: string, SeriesNumber: number) =>
+    Object.fromEntries(makeSeries({ slices: 3 }, { PatientName, SeriesNumber }).map((attributes, index) => [`IM${index + 1}`, makeDicom(attributes)]))
+  await writeFiles(disc(), { ...more, ...discOf('First', 1) })
+  const readFile = async (file: string) => {
+    if (file === disc('IM2')) {
+      await rm(disc(), { recursive: true })
+      await writeFiles(disc(), { ...more, ...discOf('Second', 2) })
+    }
+    return readFileBytes(file)
+  }
+  setDiscDrives({ list: async () => mounts, readFile, readHeader: parseFileHeader })
+  await openDisc()
+  const last = await vi.waitFor(() => partials.find(({ phase }) => phase === 'complete') ?? Promise.reject(new Error('not yet')), 20_000)
+  expect(partials.flatMap(({ instances }) => instances).filter(({ patientName }) => patientName === 'Second')).toEqual([])
+  expect(last).toMatchObject({ dicomFiles: 2, refusals: [{ filePath: disc('IM3') }] })
+})
+
 test('a file that cannot be read is counted as such, and nothing waits for it', async () => {
   await writeListedDisc()
   let open = () => {}

@@ -15,6 +15,7 @@ import { openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
 import { listDicomdir } from '../scan/scan-folder.ts'
 import { createOmissionList, type OmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
+import { watchDisc } from '../scan/watch-disc.ts'
 import { readHeaderFromDrive } from './disc-drives.ts'
 import { createDiscFill, type DiscFill } from './disc-fill.ts'
 import { createBatchLog } from './disc-read-log.ts'
@@ -121,7 +122,8 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
 async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: FolderListings): Promise<ScanResult> {
   const omissions = createOmissionList()
   const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options.signal)
-  const feed = openScanFeed(disc.mountPath, options, files.length, omissions)
+  const isSameDisc = await watchDisc(disc.mountPath, ...files.slice(0, 1))
+  const feed = openScanFeed(disc.mountPath, options, files.length, omissions, isSameDisc)
   const fill = createDiscFill(feed)
   let rejectedFiles = 0
   await reportFill(disc, fill, feed, options, async () => {
@@ -146,14 +148,12 @@ async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFil
   for (const file of files) {
     // The start of a file tells whether the rest is worth reading: discs also hold programs.
     const { instance, refusal } = await readHeaderFromDrive(file)
-    const isTaken = instance && (await feed.putHeader(instance))
+    const isTaken = instance !== undefined && (await feed.putHeader(instance))
     signal.throwIfAborted()
     const listed = feed.get(file)
     if (!instance && listed) feed.put({ ...listed, isDamaged: true })
-    else if (!instance) {
-      rejectedFiles++
-      feed.omissions.refuse(file, refusal)
-    }
+    else if (!instance) feed.omissions.refuse(file, refusal)
+    if (!isTaken && !listed) rejectedFiles++
     if (isTaken && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
     else feed.countFile()
   }

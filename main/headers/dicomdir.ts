@@ -46,13 +46,6 @@ export type DicomdirContents = {
   readonly missingFiles: readonly { readonly filePath: string; readonly sopInstanceUID?: string }[]
 }
 
-/** Answers a function that tells whether the same directory is still there, and not that of another disc. */
-export async function watchDicomdir(dicomdir: string): Promise<() => Promise<boolean>> {
-  const look = () => stat(systemPath(dicomdir)).then(({ size, mtimeMs }) => `${size} ${mtimeMs}`, () => undefined)
-  const first = await look()
-  return async () => (await look()) === first
-}
-
 /** Reads the list of files that a disc brings along. Fails when it cannot be read. */
 export async function readDicomdir(dicomdir: string, scannedFolder: string): Promise<DicomdirContents> {
   const filePath = systemPath(dicomdir)

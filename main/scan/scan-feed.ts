@@ -13,9 +13,12 @@ export const FEED_INTERVAL_MS = 250
 export type ScanFeed = {
   /** Adds the record of a file. It replaces an earlier one of the same file. */
   put(record: InstanceRecord): void
-  /** Adds what the header of a file says, over what the DICOMDIR says of it. Answers false if the file is that of another disc. */
+  /**
+   * Adds what the header of a file says, over what the DICOMDIR says of it. Answers false if the file is that of another disc. The
+   * one that was meant is then refused, unless the DICOMDIR has listed it.
+   */
   putHeader(header: InstanceRecord): Promise<boolean>
-  /** False if another disc or stick is in the place of the one whose DICOMDIR was read. */
+  /** False if another disc or stick is in the place of the one that the scan began with. */
   isSameDisc(): Promise<boolean>
   /** Settles once all headers put so far are in the list or refused. */
   settled(): Promise<unknown>
@@ -126,6 +129,7 @@ export function openScanFeed(
       // Either the DICOMDIR is wrong or incomplete, or the user has changed the disc while it was read.
       const decided = isStillSameDisc().then((isSame) => {
         if (isSame) put(header)
+        else if (!listed) omissions.refuse(header.filePath, 'unreadable')
         doubtful.delete(decided)
         return isSame
       })

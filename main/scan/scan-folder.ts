@@ -6,7 +6,7 @@ import { untilAborted } from '#shared/until-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import type { FolderListings } from '../files/walk-files.ts'
-import { readDicomdir, watchDicomdir } from '../headers/dicomdir.ts'
+import { readDicomdir } from '../headers/dicomdir.ts'
 import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
@@ -15,6 +15,7 @@ import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
+import { watchDisc } from './watch-disc.ts'
 
 /** With a DICOMDIR the scan lists the files that it names at once, and reads them afterwards. Otherwise it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
@@ -71,7 +72,7 @@ export async function listDicomdir(
   const { maxFiles = MAX_SCAN_FILES } = options
   const dicomdir = await findDicomdir(path.resolve(folder), listings)
   if (!dicomdir) return undefined
-  const isSameDisc = await watchDicomdir(dicomdir)
+  const isSameDisc = await watchDisc(dicomdir)
   const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: [] }))
   if (named.length === 0) {
     reportMainIssue('dicomdir_read_failed')

@@ -84,6 +84,17 @@ test.each<[string, Record<string, Uint8Array>]>([
   expect(partials).toHaveLength(before + 1)
 })
 
+test('files of another stick do not join the list in the place of those that could not be read', async () => {
+  await writeFiles(folder, { 'b/empty': new Uint8Array() })
+  await grantPath(folder)
+  await ask('dicom:scanFolder', folder)
+  const before = partials.length
+  const other = (InstanceNumber: number) => makeDicom({ InstanceNumber, SeriesInstanceUID: '1.2.9', PatientName: 'Second' })
+  await writeFiles(folder, { 'a/1': other(1), 'b/2': other(2), 'b/empty': other(3) })
+  await ask('dicom:readIncompleteFiles')
+  expect(partials).toHaveLength(before)
+})
+
 test.each([
   ['dicom:scanFolder', (outside: string) => outside],
   ['dicom:scanFile', (outside: string) => path.join(outside, 'b/2')],
