@@ -13,7 +13,7 @@ import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { clearSeriesLoadProgress } from '../source/series-load-progress.ts'
 import { clearMessages, showError } from '../source/window-messages.ts'
 import { recordOpened } from './library-entries.ts'
-import { isScanCancelled, Refusal, SCAN_FAILED } from './refusals.ts'
+import { failedSource, isScanCancelled, Refusal, SCAN_FAILED } from './refusals.ts'
 
 /** Removes all that the page keeps of the open study. */
 function clearStudy(): void {
@@ -95,8 +95,9 @@ export async function openSource(
     const refusal = error instanceof Refusal ? error : undefined
     if (!refusal) console.error('The source could not be opened:', error)
     reportUsage({ type: 'openFailed', reason: refusal?.kind ?? 'error', ...(refusal?.disc && { disc: refusal.disc }), ...(source === 'file' && { path }) })
-    scanSessionApi.fail()
-    showError(refusal?.message ?? SCAN_FAILED[source])
+    const failed = failedSource(error, scanSession.getState().openedSources)
+    scanSessionApi.fail(failed?.path)
+    showError(refusal?.message ?? SCAN_FAILED[failed?.kind ?? source])
     return undefined
   }
 }

@@ -204,6 +204,19 @@ it('counts the archives while it unpacks them', async () => {
   expect([scanSession.getState().unpacking, scans.length]).toEqual([null, 1])
 })
 
+it('names the one of several sources that could not be opened', async () => {
+  installHost({ library: { extractZipForOpen: async (path) => (path === '/damaged.zip' ? { ok: false, code: 'zipExtractFailed' } : { ok: true, scanRoot: '/unpacked', entry: {} as LibraryEntry }) } })
+  const failure = () => [scanSession.getState().openedPath, shownMessages().error]
+  void openMultipleSources([{ kind: 'folder', path: '/exam' }, { kind: 'zip', path: '/damaged.zip' }])
+  await settle()
+  expect(failure()).toEqual(['/damaged.zip', i18n.t('scan.zipError')])
+  void openMultipleSources([{ kind: 'zip', path: '/whole.zip' }, { kind: 'folder', path: '/exam' }, { kind: 'folder', path: '/exam of others' }])
+  await settle()
+  scans[0]!.refuse("EACCES: permission denied, opendir '/exam of others'")
+  await settle()
+  expect(failure()).toEqual(['/exam of others', i18n.t('scan.folderError')])
+})
+
 it('says what is missing of the archives whose rest is open', async () => {
   const entry = {} as LibraryEntry
   const lost = { count: 7, names: ['IM1', 'IM2'] }

@@ -24,7 +24,7 @@ export async function scanDisc(mountPath: string): Promise<ScanResult | undefine
 async function extractZip(zipPath: string): Promise<Extract<ZipExtractionResult, { ok: true }>> {
   const answer = await vexa.library.extractZipForOpen(zipPath)
   if (answer.ok) return answer
-  throw new Refusal(ZIP_REFUSED[answer.code], 'zip_failed')
+  throw new Refusal(ZIP_REFUSED[answer.code], 'zip_failed', zipPath)
 }
 
 /** Says which files of the archives could not be unpacked, since the user may take the others for all. */

@@ -141,11 +141,11 @@ export const scanSessionApi = {
   /** Leaves the open source. Answers the new epoch. */
   reset: (): number => startOver({}),
 
-  /** Ends the scan after a failure. What was found before it stays listed. */
-  fail(): void {
+  /** Ends the scan after a failure of what lies at the path. What was found before it stays listed. */
+  fail(openedPath = scanSession.getState().openedPath): void {
     tellAll()
     scanSession.setState({
-      ...countReceived(), scanStatus: 'error', scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
+      ...countReceived(), openedPath, scanStatus: 'error', scanProgress: null, scanEnriching: false, seriesEnrichProgress: null,
     })
   },
 
