@@ -2,6 +2,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { newCellLesions } from '../renderer/lesions/index.ts'
+import { NOTHING_LOADED } from '../renderer/viewer/loading/series-load.ts'
 import { createCellTools } from '../renderer/viewer/cell/cell-tools.ts'
 import type { MeasuredCell } from '../renderer/volume-measure/measured/measured-cell.ts'
 
@@ -14,5 +15,6 @@ export function measuredCell(instances: readonly InstanceRecord[] = [], viewport
     listed: createStore(() => ({ patient: { patientKey: 'patient', studies: [study] }, study, series })),
     lesions: createStore(() => newCellLesions(viewportId)),
     tools: createCellTools(viewportId),
+    loader: { state: createStore(() => NOTHING_LOADED) },
   }
 }

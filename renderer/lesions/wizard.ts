@@ -44,6 +44,8 @@ export type Wizard = {
    * beyond them.
    */
   readonly cut: readonly [first: number, last: number] | null
+  /** Slices at the ends of the lesion that could not be read when it grew, counted from 1. It may go on there. */
+  readonly leftOut: readonly number[]
   /** What a press on the image does at the moment, or that the lesion is growing. */
   readonly busy: 'picking' | 'drawingBox' | 'growing' | null
   readonly loading: { readonly loaded: number; readonly total: number } | null
@@ -56,6 +58,6 @@ const CT = { bounds: { min: -1000, max: 3000 }, widest: { min: -1024, max: 3071 
 const OTHERS = { bounds: { min: 0, max: 4095 }, widest: { min: 0, max: 65_535 } }
 
 export const newWizard = (isCt: boolean): Wizard => ({
-  step: 1, isChecked: false, seed: null, range: null, ...(isCt ? CT : OTHERS), showsRange: true, box: null, grownSlices: 0, cut: null,
+  step: 1, isChecked: false, seed: null, range: null, ...(isCt ? CT : OTHERS), showsRange: true, box: null, grownSlices: 0, cut: null, leftOut: [],
   busy: null, loading: null, error: null, suggested: null,
 })

@@ -6,12 +6,14 @@ import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { stackOf } from '../measured/stack.ts'
 
-/** Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000. The last image is in colour. */
+/** Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000. The last images are in colour, and damaged. */
 vi.mock('../../imaging/index.ts', () => ({
   giveWay: async () => {},
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
-  imageValues: async (imageId: string) =>
-    imageId === 'colour' ? undefined : { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => at + 1000 },
+  async imageValues(imageId: string) {
+    if (imageId === 'damaged') throw new Error('cut off')
+    return imageId === 'colour' ? undefined : { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => at + 1000 }
+  },
   valueUnitOf: () => 'HU',
 }))
 beforeEach(() => vi.stubGlobal('Worker', undefined))
@@ -20,9 +22,9 @@ const instance = (sopInstanceUID: string, z: number, changes: Partial<InstanceRe
   filePath: sopInstanceUID, hasPixelData: true, sopInstanceUID, rows: 3, columns: 3, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
   pixelSpacing: [2, 1], ...changes,
 })
-const instances = [instance('a', 0), instance('b', 5), instance('colour', 10)]
+const instances = [instance('a', 0), instance('b', 5), instance('colour', 10), instance('damaged', 15)]
 const block = (x: number, width: number, height: number): Region => ({ x, y: 1, width, height, resolution: 1, runs: [width * height], startsWithOne: true })
-const drawing = { ...NOTHING_DRAWN, regions: new Map([['colour', block(0, 1, 1)], ['a', block(0, 2, 2)], ['elsewhere', block(0, 3, 3)]]) }
+const drawing = { ...NOTHING_DRAWN, regions: new Map([['colour', block(0, 1, 1)], ['a', block(0, 2, 2)], ['damaged', block(0, 1, 1)], ['elsewhere', block(0, 3, 3)]]) }
 
 test.each([
   ['CT', { mean: 14 / 3, min: 3, max: 7, unit: 'HU' }],
@@ -49,5 +51,5 @@ test('without pixel spacing there are values and no figures in mm', async () => 
   const unknown = instances.map((each) => ({ ...each, pixelSpacing: undefined }))
   expect(await lesionExtras(drawing, stackOf(unknown), { modality: 'CT', instances: unknown })).toMatchObject({ uncertainty: null, voxelCount: 0, signal: { min: 3 } })
   expect(lesionDiameters(drawing, stackOf(unknown))).toBeUndefined()
-  expect(lesionDiameters(drawing, stackOf(instances))).toMatchObject({ majorMm: Math.hypot(1, 2), heightMm: 15 })
+  expect(lesionDiameters(drawing, stackOf(instances))).toMatchObject({ majorMm: Math.hypot(1, 2), heightMm: 20 })
 })

@@ -34,6 +34,17 @@ export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series:
   }
 }
 
+/** An image that cannot be read has no values, but the lesion can be saved all the same. */
+async function valuesOf(instance: InstanceRecord) {
+  try {
+    const [imageId = ''] = await imageIdsForInstance(instance)
+    return { imageId, image: await imageValues(imageId) }
+  } catch (error) {
+    console.warn('[volumeMeasure] an image is left out of the signal:', error)
+    return { imageId: '' }
+  }
+}
+
 /**
  * The mean, lowest and highest value of the pixels whose centres are outlined. CT values are Hounsfield units, except for
  * maps of iodine and the like. MR has no such unit, so the numbers are those stored in the file.
@@ -46,8 +57,7 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     const region = regions.get(instance.sopInstanceUID ?? '')
     if (!region) continue
     await giveWay()
-    const [imageId] = await imageIdsForInstance(instance)
-    const image = imageId && (await imageValues(imageId))
+    const { imageId, image } = await valuesOf(instance)
     if (!image) continue
     if (isInHu && valueUnitOf(imageId) === 'HU') unit = 'HU'
     const box = boxAround([region])

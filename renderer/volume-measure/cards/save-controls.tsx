@@ -7,8 +7,8 @@ import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
 import { acceptGhosts } from '../draw/ghosts.ts'
 import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
-import { filledInCount } from '../measured/slice-gaps.ts'
-import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { filledInSlices } from '../measured/slice-gaps.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack, useUnshowable } from '../measured/use-measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 import { presentRecords } from '../saving/build-record.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
@@ -42,8 +42,10 @@ export function SaveControls({ method, children }: { readonly method: Method; re
 
   const hindrance = whyNotSavableText(lesion, stack)
   const isKept = useIsSaved()
+  const unshowable = useUnshowable()
+  const toCheck = () => filledInSlices(lesion, stack).filter((slice) => !unshowable.has(stack.images[slice]!.uid)).length
   // Whoever draws slice by slice checks the estimates before he saves them with this button. Another hindrance is told first.
-  const filledIn = method === 'slice' && !isKept && !hindrance ? filledInCount(lesion, stack) : 0
+  const filledIn = method === 'slice' && !isKept && !hindrance ? toCheck() : 0
   const whyNot = filledIn > 0 ? t('result.acceptInterpolatedNote', { count: filledIn }) : hindrance
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined

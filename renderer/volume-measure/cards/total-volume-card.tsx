@@ -3,7 +3,8 @@ import { formatMeasured, formatNumber, Notice, tooltip } from '../../ui/index.ts
 import type { SliceVolume } from '../measured/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import styles from './cards.module.css'
-import { useActiveLesion, useStack } from '../measured/use-measured-cell.ts'
+import { filledInSlices } from '../measured/slice-gaps.ts'
+import { useActiveLesion, useStack, useUnshowable } from '../measured/use-measured-cell.ts'
 import { MethodPicture } from './method-picture.tsx'
 import { useDiameters } from './use-diameters.ts'
 
@@ -18,8 +19,13 @@ const rough = (mm: number) => (mm < 10 ? formatMeasured(mm) : formatNumber(Math.
 /** Shows the volume and the diameters while the user draws outlines. */
 export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const { drawing } = useActiveLesion()
-  const diameters = useDiameters(drawing, useStack())
+  const lesion = useActiveLesion()
+  const { drawing } = lesion
+  const stack = useStack()
+  const unshowable = useUnshowable()
+  /** Nobody can see the dashed outlines on these. */
+  const unseen = filledInSlices(lesion, stack).filter((slice) => unshowable.has(stack.images[slice]!.uid))
+  const diameters = useDiameters(drawing, stack)
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (
     <section className={styles.total} data-qa="total-volume">
@@ -37,6 +43,9 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
       </p>
       {result?.gapWarning && (
         <Notice tone="warning">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
+      )}
+      {unseen.length > 0 && (
+        <Notice tone="warning">{t('slice.unseen', { count: unseen.length, slices: unseen.map((slice) => slice + 1).join(', ') })}</Notice>
       )}
       {result?.ignoresGaps && <Notice tone="warning">{t('slice.interpolate.gapsIgnored')}</Notice>}
       {!result && <p className={styles.quiet}>{t(method === 'auto' ? 'auto.correct.volumePending' : 'slice.resultPending')}</p>}

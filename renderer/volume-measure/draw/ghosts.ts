@@ -7,7 +7,7 @@ import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { endAll } from '../../ui/index.ts'
 import { activeLesion, type ImageUid, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
-import { measuredIn, stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { measuredIn, stackIn, unshowableIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { gapsOf, type SliceGap } from '../measured/slice-gaps.ts'
 import type { Stack } from '../measured/stack.ts'
 
@@ -26,13 +26,13 @@ export function ghostOn({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'int
 }
 
 /**
- * The drawing in which the ghost on one image, or each of them, has become an outline. Only those count that are computed. They are
- * those of an earlier drawing if one is given. What the user has drawn since wins over them.
+ * The drawing in which the ghosts of an earlier one have become outlines, on the images for which `isAccepted` answers true. Only those
+ * count that are computed. What the user has drawn since wins over them.
  */
-export function withGhosts(drawing: LesionDrawing, stack: Stack, image?: ImageUid, of = drawing): LesionDrawing {
+function withGhosts(drawing: LesionDrawing, stack: Stack, of: LesionDrawing, isAccepted: (image: ImageUid) => boolean): LesionDrawing {
   const all = gapsOf(of, stack).flatMap((gap) =>
     (madeFor(gap) ?? []).flatMap((region, index) => (region ? [[stack.images[gap.from.slice + 1 + index]!.uid, region] as const] : [])))
-  const ghosts = all.filter(([uid]) => image === undefined || uid === image)
+  const ghosts = all.filter(([uid]) => isAccepted(uid))
   return ghosts.length > 0 ? { ...drawing, regions: new Map([...ghosts, ...drawing.regions]), isAssisted: true } : drawing
 }
 
@@ -76,11 +76,12 @@ export function followGhosts(cell: MeasuredCell, onMade: () => void): () => void
   }
 }
 
-/** Makes outlines of the ghosts: of that on one image, or of all. */
+/** Makes outlines of the ghosts: of that on one image, or of all that the user can see. */
 export async function acceptGhosts(cell: MeasuredCell, lesionId: string, image?: ImageUid): Promise<void> {
   const stack = stackIn(cell)
   const drawing = drawingOf(cell, lesionId)
   if (!drawing) return
   if (image === undefined) await makeGhosts(drawing, stack)
-  editLesion(cell, lesionId, (now) => withGhosts(now, stack, image, drawing))
+  const unshowable = unshowableIn(cell)
+  editLesion(cell, lesionId, (now) => withGhosts(now, stack, drawing, (uid) => (image === undefined ? !unshowable.has(uid) : uid === image)))
 }

@@ -3,13 +3,16 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { withOwnUids } from '#shared/images/own-uids.ts'
 import { remember } from '#shared/remember.ts'
 import { lastingSeriesUid } from '#shared/studies/series-queries.ts'
-import type { CellLesions } from '../../lesions/index.ts'
+import { imageIdsOfInstance } from '../../imaging/index.ts'
+import type { CellLesions, ImageUid } from '../../lesions/index.ts'
 import { isWholeSeries, scanSession } from '../../session/index.ts'
 import type { Cell, ListedSeries } from '../../viewer/index.ts'
 import { analyzeSliceSpacing, type SliceSpacingAnalysis } from './spacing-analysis.ts'
 import { stackOf, type Stack } from './stack.ts'
 
-export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'lesions' | 'tools'>
+export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'lesions' | 'tools'> & { readonly loader: Pick<Cell['loader'], 'state'> }
+
+type SeriesLoad = ReturnType<MeasuredCell['loader']['state']['getState']>
 
 /** The series on which lesions are measured. */
 export type MeasuredSeries = {
@@ -35,6 +38,17 @@ export const stackIn = ({ listed, seriesUID }: Pick<MeasuredCell, 'listed' | 'se
 /** Undefined while images of the series may still be found. Until then its slices seem to lie further apart than they do. */
 export const spacingIn = ({ listed, seriesUID }: MeasuredCell): SliceSpacingAnalysis | undefined =>
   isWholeSeries(scanSession.getState(), seriesUID) ? analyzeSliceSpacing(measuredSeriesOf(listed.getState()).instances) : undefined
+
+const NONE: ReadonlySet<ImageUid> = new Set()
+
+/** The images that cannot be shown, as far as they have been tried. The user can neither draw on them nor check an estimate there. */
+export const unshowableOf = ({ instances }: MeasuredSeries, { broken }: Pick<SeriesLoad, 'broken'>): ReadonlySet<ImageUid> =>
+  broken.size === 0
+    ? NONE
+    : new Set(instances.filter((instance) => imageIdsOfInstance(instance).some((id) => broken.has(id))).map(({ sopInstanceUID = '' }) => sopInstanceUID))
+
+export const unshowableIn = ({ listed, loader }: MeasuredCell): ReadonlySet<ImageUid> =>
+  unshowableOf(measuredSeriesOf(listed.getState()), loader.state.getState())
 
 /** The lesions of a cell with all that their figures depend on. */
 export type Measured = CellLesions & { readonly series: MeasuredSeries; readonly stack: Stack }

@@ -33,6 +33,6 @@ export function gapsOf(drawing: LesionDrawing, stack: Stack): readonly SliceGap[
   return found
 }
 
-/** The number of slices that count by an estimate which the user has not accepted yet. */
-export const filledInCount = ({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'interpolates'>, stack: Stack): number =>
-  interpolates ? gapsOf(drawing, stack).reduce((sum, { shares }) => sum + shares.length, 0) : 0
+/** The slices that count by an estimate, as indices in the stack. */
+export const filledInSlices = ({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'interpolates'>, stack: Stack): readonly number[] =>
+  interpolates ? gapsOf(drawing, stack).flatMap(({ from, shares }) => shares.map((_, at) => from.slice + 1 + at)) : []

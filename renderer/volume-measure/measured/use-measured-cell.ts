@@ -1,10 +1,10 @@
 /** Gives components in the panel access to the cell in which lesions are measured. */
-import { createContext, use } from 'react'
+import { createContext, use, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { activeLesion, type CellLesions, type Hand, type Lesion } from '../../lesions/index.ts'
+import { activeLesion, type CellLesions, type Hand, type ImageUid, type Lesion } from '../../lesions/index.ts'
 import { isWholeSeries, useScanSession } from '../../session/index.ts'
 import type { Cell } from '../../viewer/index.ts'
-import { measuredSeriesOf, spacingIn, type Measured, type MeasuredSeries } from './measured-cell.ts'
+import { measuredSeriesOf, spacingIn, unshowableOf, type Measured, type MeasuredSeries } from './measured-cell.ts'
 import type { SliceSpacingAnalysis } from './spacing-analysis.ts'
 import { stackOf, type Stack } from './stack.ts'
 
@@ -28,6 +28,13 @@ export function useIsWhole(): boolean {
 }
 
 export const useStack = (): Stack => stackOf(useMeasuredSeries().instances, useIsWhole())
+
+/** The images that cannot be shown. */
+export function useUnshowable(): ReadonlySet<ImageUid> {
+  const broken = useStore(useMeasuredCell().loader.state, (load) => load.broken)
+  const series = useMeasuredSeries()
+  return useMemo(() => unshowableOf(series, { broken }), [series, broken])
+}
 
 /** Only for components that are on screen while the user measures, since the analysis of a long series takes a moment. */
 export function useSpacing(): SliceSpacingAnalysis | undefined {

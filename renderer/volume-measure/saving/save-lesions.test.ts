@@ -5,7 +5,8 @@ import { image, installHost, settle } from '../../../tests/host-stub.ts'
 import { changeLesion, NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { allCells, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
-import { saveLesions } from './save-lesions.ts'
+import { saveLesions, saves } from './save-lesions.ts'
+import { saveErrorText } from './why-not-savable.ts'
 
 const slices = (...numbers: readonly number[]) => buildDicomIndex(numbers.map((n) => image('growing', n, {
   imagePositionPatient: [0, 0, n * 5], imageOrientationPatient: [1, 0, 0, 0, 1, 0], pixelSpacing: [1, 1], rows: 50, columns: 50,
@@ -36,4 +37,13 @@ test('a lesion is saved once all images of its series are there, with the height
   scanSession.setState({ scanStatus: 'done' })
   await saving
   expect(saved).toMatchObject([{ type: 'upsertMany', records: [{ volumeCm3: (40 * 20 * 15) / 2000, spacingMm: 5 }] }])
+})
+
+test('what goes wrong before anything is written is not told as a full disk', async () => {
+  const [cell] = allCells() as [ReturnType<typeof allCells>[number]]
+  const broken = new Map([['growing.1', { get runs(): never { throw new RangeError('Array buffer allocation failed') } }]]) as unknown as LesionDrawing['regions']
+  cell.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing: { ...measured, regions: broken } })))
+  const { lesions: [lesion] } = cell.lesions.getState()
+  await saveLesions(cell, [lesion!.id])
+  expect(saveErrorText(saves.getState().errors.get(lesion!.id)!, lesion!, [])).toContain('Array buffer allocation failed')
 })

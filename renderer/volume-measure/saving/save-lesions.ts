@@ -19,12 +19,15 @@ type Saves = {
   /** The ids of the lesions that are being saved. */
   readonly running: ReadonlySet<string>
   /** The reason why saving a lesion has failed, by the lesion's id. It stays until that same lesion is saved. */
-  readonly errors: ReadonlyMap<string, VolumeStoreError>
+  readonly errors: ReadonlyMap<string, SaveError>
 }
+
+/** The host's answer, or what went wrong before the host was asked. */
+export type SaveError = VolumeStoreError | Error
 
 export const saves = createStore<Saves>(() => ({ running: new Set(), errors: new Map() }))
 
-export const noteSaveErrors = (ids: readonly string[], error: VolumeStoreError | undefined) =>
+export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefined) =>
   saves.setState(({ errors }) => {
     const rest = [...errors].filter(([id]) => !ids.includes(id))
     return { errors: new Map(error ? [...rest, ...ids.map((id) => [id, error] as const)] : rest) }
@@ -47,7 +50,7 @@ export function saveLesions(cell: MeasuredCell, lesionIds: readonly string[]): P
   if (ids.length === 0) return queue.then(() => {})
   saves.setState({ running: new Set([...running, ...ids]) })
   const saved = queue.then(() => save(cell, ids)).catch((error: unknown) => {
-    noteSaveErrors(ids, 'write_failed')
+    noteSaveErrors(ids, error instanceof Error ? error : new Error(String(error)))
     reportFailure(error)
   }).finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
   queue = saved

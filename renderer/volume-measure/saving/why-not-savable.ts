@@ -1,7 +1,8 @@
-import type { VolumeResultRecord, VolumeStoreError } from '#shared/lesions/volume-records.ts'
+import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { i18n } from '../../ui/index.ts'
 import type { Lesion } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
+import type { SaveError } from './save-lesions.ts'
 import { methodOf, whyNotSavable } from './unsaved.ts'
 
 /** Says why a lesion cannot be saved yet. Answers undefined if it can. */
@@ -21,7 +22,8 @@ export function whyNotSavableText(lesion: Lesion, stack: Stack): string | undefi
 }
 
 /** Says why saving a lesion has failed. `results` are the saved lesions of its study: only if there are others can the user make room by deleting. */
-export function saveErrorText(error: VolumeStoreError, { recordId }: Lesion, results: readonly VolumeResultRecord[]): string {
+export function saveErrorText(error: SaveError, { recordId }: Lesion, results: readonly VolumeResultRecord[]): string {
+  if (error instanceof Error) return i18n.t('viewer:volumeMeasure.result.saveError.failed', { reason: error.message })
   const isAlone = results.every(({ id }) => id === recordId)
   return i18n.t(`viewer:volumeMeasure.result.saveError.${error === 'too_large' && isAlone ? 'too_large_alone' : error}`)
 }

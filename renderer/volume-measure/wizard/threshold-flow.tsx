@@ -44,7 +44,7 @@ type ThresholdFlowProps = {
 export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onCorrectWithSlice }: ThresholdFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const wizard = useLesions((list) => wizardIn(list, flow))
-  const { step, seed, range, error, cut } = wizard
+  const { step, seed, range, error, cut, leftOut } = wizard
   const figures = useFigures(flow)
   const summaries = useSummaries(flow, wizard, figures)
   const [shown, setShown] = useState({ step, expanded: step })
@@ -88,6 +88,9 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
             {/* The error stands beside the step that it is about. Further down it could seem to belong to the earlier
               result. */}
             {isExpanded && error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
+            {id === 'grow' && !error && leftOut.length > 0 && step === 5 && (
+              <Notice tone="warning">{t('grow.leftOut', { count: leftOut.length, slices: leftOut.join(', ') })}</Notice>
+            )}
             {id === 'grow' && !error && cut && step === 5 && <Notice tone="warning">{t('grow.cut', { first: cut[0], last: cut[1] })}</Notice>}
           </Fragment>
         )

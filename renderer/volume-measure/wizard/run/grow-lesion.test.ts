@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { areaOf, regionOf } from '../../../../workers/lesions/region.ts'
 import { measuredCell } from '../../../../tests/measured-cell.ts'
+import { UnreadableImageError } from '../../../imaging/index.ts'
 import { addLesion, changeLesion, newWizard, NOTHING_DRAWN, type LesionDrawing, type Wizard } from '../../../lesions/index.ts'
 import { wizardOf, type Flow } from './flow.ts'
 import { abandonGrow, cancelGrow, growLesion } from './grow-lesion.ts'
@@ -55,6 +56,22 @@ test('all outlines come at once, beside those drawn by hand', async () => {
     [['0', 1], ['1', 16], ['2', 16], ['3', 16], ['4', 16], ['5', 16]],
   ])
   expect(wizardOf(flow)).toMatchObject({ step: 5, busy: null, loading: null, error: null, grownSlices: 5, cut: null })
+})
+
+test('a slice that cannot be read is left out, and the lesion grows past it', async () => {
+  const flow = begin()
+  onImage = (uid) => {
+    if (uid === '2' || uid === '6') throw new UnreadableImageError('damaged', 'cut off')
+  }
+  await growLesion(flow)
+  expect(edits.map(({ regions }) => [...regions.keys()])).toEqual([['0', '1', '3', '4', '5']])
+  expect(wizardOf(flow)).toMatchObject({ step: 5, error: null, leftOut: [7] })
+  // Nothing is known of the lesion without the slice that it was to grow from.
+  onImage = (uid) => {
+    if (uid === '3') throw new UnreadableImageError('damaged', 'cut off')
+  }
+  await growLesion(flow)
+  expect(wizardOf(flow)).toMatchObject({ error: 'loadFailed' })
 })
 
 test('a lesion never grows into another one of the cell', async () => {

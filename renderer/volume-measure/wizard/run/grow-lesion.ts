@@ -3,10 +3,10 @@ import type { GrowRefusal, GrowRequest } from '../../../../workers/lesions/growi
 import type { Region } from '../../../../workers/lesions/region.ts'
 import { runJob } from '../../../../workers/lesions/run/run-job.ts'
 import type { VolumeMeasureStep } from '../../../analytics/index.ts'
-import { imageIdsOfInstance, imageValues, type ImageId } from '../../../imaging/index.ts'
+import { imageIdsOfInstance, imageValues, UnreadableImageError, type ImageId, type ImageValues } from '../../../imaging/index.ts'
 import type { Growth, ImageUid, WizardError } from '../../../lesions/index.ts'
 import { editLesion } from '../../measured/edit-lesion.ts'
-import { measuredIn } from '../../measured/measured-cell.ts'
+import { measuredIn, unshowableIn } from '../../measured/measured-cell.ts'
 import { reportFailure } from '../../measured/report-failure.ts'
 import { imageOf } from '../../measured/stack.ts'
 import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../measured/lesion-limits.ts'
@@ -48,11 +48,16 @@ export async function growLesion(flow: Flow): Promise<void> {
   tell(flow, { type: 'growBegun', total: plan.imageIds.length })
   let reason: Reason = 'other'
   try {
-    const voxels = await voxelsIn(plan, run.signal, () => tell(flow, { type: 'imageLoaded' }))
+    const { voxels, read } = await voxelsIn(flow, plan, run.signal)
     reason = 'worker_failed'
-    const result = await runJob('grow', { ...plan.request, voxels }, { signal: run.signal, handOver: [voxels.buffer] })
+    // The slices on both sides of one that cannot be read are neighbours, so that the lesion grows past it.
+    const { size: [columns, rows], seed: [column, row, slice], taken } = plan.request
+    const request: GrowRequest = {
+      ...plan.request, voxels, size: [columns, rows, read.length], seed: [column, row, read.indexOf(slice)], taken: read.map((each) => taken[each]!),
+    }
+    const result = await runJob('grow', request, { signal: run.signal, handOver: [voxels.buffer] })
     if (run.signal.aborted) return
-    if (result.ok) finish(flow, plan, result.regions)
+    if (result.ok) finish(flow, plan, read, result.regions)
     else refuse(flow, result.reason, REASONS[result.reason])
   } catch (error) {
     if (run.signal.aborted) return
@@ -110,29 +115,47 @@ function planOf(flow: Flow): Plan | { readonly error: WizardError; readonly reas
   return { by: { seed, range, bounds, box }, request, uids, imageIds, first, total }
 }
 
-/** Loads the values of all pixels in the box. The rest of each image is not kept. */
-async function voxelsIn({ request, imageIds }: Plan, signal: AbortSignal, onImage: () => void): Promise<Float32Array<ArrayBuffer>> {
-  const { corner: [left, top], size: [width, height], image: [columns, rows] } = request
+type Block = {
+  /** The values of all pixels in the box, slice after slice. */
+  readonly voxels: Float32Array<ArrayBuffer>
+  /** The indices of these slices among the planned ones. Images that cannot be shown are missing. */
+  readonly read: readonly number[]
+}
+
+/** Loads the images one after the other, and keeps only what lies in the box. */
+async function voxelsIn(flow: Flow, { request, uids, imageIds }: Plan, signal: AbortSignal): Promise<Block> {
+  const { corner: [left, top], size: [width, height], image: [columns, rows], seed } = request
   const voxels = new Float32Array(width * height * imageIds.length)
+  const read: number[] = []
+  const mayLack = (slice: number, error: unknown) =>
+    slice !== seed[2] && (error instanceof UnreadableImageError || unshowableIn(flow.cell).has(uids[slice]!))
   for (const [slice, imageId] of imageIds.entries()) {
-    const image = await imageValues(imageId)
+    const image = await imageValues(imageId).catch((error: unknown): ImageValues | null => {
+      if (mayLack(slice, error)) return null
+      throw error
+    })
     signal.throwIfAborted()
+    tell(flow, { type: 'imageLoaded' })
+    if (image === null) continue
     if (image?.columns !== columns || image.rows !== rows) throw new Error('image_load_failed:size_mismatch')
     for (let row = 0; row < height; row++) {
       const from = (top + row) * columns + left
-      const to = (slice * height + row) * width
+      const to = (read.length * height + row) * width
       for (let column = 0; column < width; column++) voxels[to + column] = image.values[from + column]!
     }
-    onImage()
+    read.push(slice)
   }
-  return voxels
+  return { voxels, read }
 }
 
-function finish(flow: Flow, { by, uids, first, total }: Plan, regions: readonly (Region | undefined)[]): void {
-  const grown = new Map(uids.flatMap((uid, index) => (regions[index] ? [[uid, regions[index]] as const] : [])))
+function finish(flow: Flow, { by, uids, first, total }: Plan, read: readonly number[], regions: readonly (Region | undefined)[]): void {
+  const grown = new Map(read.flatMap((slice, index) => (regions[index] ? [[uids[slice]!, regions[index]] as const] : [])))
   const lesion = lesionOf(flow.cell.lesions.getState(), flow)
   if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown, by))
   const end = first + uids.length
   const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
-  tell(flow, { type: 'grown', grownSlices: grown.size, cut: goesOn ? [first + 1, end] : null })
+  const onSlices = read.filter((_, index) => regions[index])
+  const beside = [onSlices[0]! - 1, onSlices.at(-1)! + 1]
+  const leftOut = beside.filter((slice) => slice in uids && !read.includes(slice)).map((slice) => first + slice + 1)
+  tell(flow, { type: 'grown', grownSlices: grown.size, cut: goesOn ? [first + 1, end] : null, leftOut })
 }

@@ -9,7 +9,7 @@ const BOX = { x0: 10, y0: 10, x1: 40, y1: 40 }
 
 const seedPicked: WizardEvent = { type: 'seedPicked', seed: SEED, range: RANGE }
 const boxDrawn: readonly WizardEvent[] = [{ type: 'boxDragged', box: BOX }, { type: 'boxReleased' }]
-const grown: WizardEvent = { type: 'grown', grownSlices: 7, cut: null }
+const grown: WizardEvent = { type: 'grown', grownSlices: 7, cut: null, leftOut: [] }
 
 const after = (events: readonly WizardEvent[], from = newWizard(true)) => events.reduce(nextWizard, from)
 

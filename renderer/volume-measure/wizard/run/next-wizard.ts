@@ -21,7 +21,7 @@ type Events = {
   readonly boxAccepted: object
   readonly growBegun: { readonly total: number }
   readonly imageLoaded: object
-  readonly grown: Pick<Wizard, 'grownSlices' | 'cut'>
+  readonly grown: Pick<Wizard, 'grownSlices' | 'cut' | 'leftOut'>
   readonly failed: { readonly error: WizardError }
   readonly saved: object
   /** The user has cancelled picking, drawing or growing, or has left the method. */
@@ -79,7 +79,7 @@ const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Event
   boxAccepted: (wizard) => ({ ...wizard, step: 4 }),
   growBegun: (wizard, { total }) => ({ ...wizard, error: null, busy: 'growing', loading: { loaded: 0, total } }),
   imageLoaded: (wizard) => ({ ...wizard, loading: wizard.loading && { ...wizard.loading, loaded: wizard.loading.loaded + 1 } }),
-  grown: (wizard, { grownSlices, cut }) => ({ ...wizard, busy: null, loading: null, grownSlices, cut, isChecked: false, step: 5 }),
+  grown: (wizard, { grownSlices, cut, leftOut }) => ({ ...wizard, busy: null, loading: null, grownSlices, cut, leftOut, isChecked: false, step: 5 }),
   failed: (wizard, { error }) => ({ ...wizard, busy: null, loading: null, error }),
   saved: (wizard) => ({ ...wizard, isChecked: true }),
   stopped: (wizard) => ({ ...wizard, busy: null, loading: null, box: wizard.busy === 'drawingBox' ? null : wizard.box }),

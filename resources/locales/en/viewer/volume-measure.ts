@@ -189,6 +189,8 @@ export const volumeMeasure = {
     listLabel: 'Outlined slices',
     listEmpty: 'No outlines yet.',
     sliceArea: 'Slice {{slice}}: {{area}} mm²',
+    unseen_one: 'Slice {{slices}} cannot be shown. What the lesion covers there is estimated from the slices beside it.',
+    unseen_other: 'Slices {{slices}} cannot be shown. What the lesion covers there is estimated from the slices beside them.',
     gapWarning: 'Outlines are {{gap}} mm apart — the volume may come out too low. Draw at least every 3–4 mm, and the first and last slice of the lesion.',
     noPixelSpacing: 'This image has no pixel spacing, so the outline is in pixels. Volume needs mm.',
     result: 'Total volume',
@@ -269,6 +271,8 @@ export const volumeMeasure = {
       progress: 'Loading images {{loaded}} / {{total}}',
       summary_one: '3D segmentation: {{count}} slice',
       summary_other: '3D segmentation: {{count}} slices',
+      leftOut_one: 'Slice {{slices}} cannot be read and was left out. The lesion may go on there.',
+      leftOut_other: 'Slices {{slices}} cannot be read and were left out. The lesion may go on there.',
       cut: 'Grown between slices {{first}} and {{last}}, as far up and down as the box is wide. Where the lesion goes on, draw a larger box.',
     },
     correct: {
@@ -412,8 +416,9 @@ export const volumeMeasure = {
     },
     saveError: {
       too_large: 'This study’s saved measurements are too large (5 MB limit). Delete an older result and try again.',
-      too_large_alone: 'This lesion alone is too large to be saved (5 MB limit). Erase what does not belong to it, or repeat the segmentation with a narrower signal range. You can also measure the lesion by ABC/2.',
+      too_large_alone: 'This lesion alone is too large to be saved (5 MB limit). Erase what does not belong to it, or measure the lesion by ABC/2.',
       write_failed: 'Could not save on this computer (disk full or permission). The result stays on screen.',
+      failed: 'Could not save: {{reason}}. The result stays on screen.',
       invalid: 'Could not save — invalid data.',
       newer: 'Could not save — the measurements of this study belong to a newer version of the program. The result stays on screen.',
       missing_sop: 'Some outlines cannot be saved: image identifier missing',

@@ -191,6 +191,8 @@ export const volumeMeasure = {
     listLabel: 'Çizilen kesitler',
     listEmpty: 'Henüz çizim yok.',
     sliceArea: 'Kesit {{slice}}: {{area}} mm²',
+    unseen_one: 'Kesit {{slices}} gösterilemiyor. Lezyonun oradaki alanı komşu kesitlerden tahmin edildi.',
+    unseen_other: 'Kesit {{slices}} gösterilemiyor. Lezyonun oradaki alanı komşu kesitlerden tahmin edildi.',
     gapWarning: "Çizimlerin arası {{gap}} mm; hacim düşük çıkabilir. En az her 3–4 mm'de bir, ayrıca lezyonun ilk ve son kesitinde çizin.",
     noPixelSpacing: 'Bu görüntüde piksel aralığı yok, bu yüzden çizim piksel olarak ölçülüyor. Hacim için mm gerekir.',
     result: 'Toplam hacim',
@@ -271,6 +273,8 @@ export const volumeMeasure = {
       progress: 'Görüntüler yükleniyor {{loaded}} / {{total}}',
       summary_one: '3B segmentasyon: {{count}} kesit',
       summary_other: '3B segmentasyon: {{count}} kesit',
+      leftOut_one: 'Kesit {{slices}} okunamadı ve atlandı. Lezyon orada devam ediyor olabilir.',
+      leftOut_other: 'Kesit {{slices}} okunamadı ve atlandı. Lezyon orada devam ediyor olabilir.',
       cut: 'Yalnızca {{first}}–{{last}} arasındaki kesitlerde büyütüldü; yukarı ve aşağı doğru sınır kutunun genişliği kadardır. Lezyon devam ediyorsa daha büyük bir kutu çizin.',
     },
     correct: {
@@ -414,8 +418,9 @@ export const volumeMeasure = {
     },
     saveError: {
       too_large: 'Bu tetkikin kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
-      too_large_alone: 'Bu lezyon tek başına kaydedilemeyecek kadar büyük (5 MB sınırı). Lezyona ait olmayan yerleri silin ya da segmentasyonu daha dar bir sinyal aralığıyla yineleyin. Lezyonu ABC/2 ile de ölçebilirsiniz.',
+      too_large_alone: 'Bu lezyon tek başına kaydedilemeyecek kadar büyük (5 MB sınırı). Lezyona ait olmayan yerleri silin ya da lezyonu ABC/2 ile ölçün.',
       write_failed: 'Bu bilgisayara kaydedilemedi (disk dolu veya izin yok). Sonuç ekranda kalır.',
+      failed: 'Kaydedilemedi: {{reason}}. Sonuç ekranda kalır.',
       invalid: 'Kaydedilemedi: veriler geçersiz.',
       newer: 'Kaydedilemedi: bu tetkikin ölçümleri programın daha yeni bir sürümüne ait. Sonuç ekranda kalır.',
       missing_sop: 'Bazı çizimler kaydedilemiyor: görüntü kimliği eksik',
