@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { WindowDialogs } from '../dialogs/index.ts'
 import { ExportDialogs } from '../export/index.ts'
-import { hasStudies, isBusy, useIsPaused, useScanSession } from '../session/index.ts'
+import { hasStudies, useIsPaused, useScanSession } from '../session/index.ts'
 import { LeaveDialog } from '../leaving/index.ts'
 import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
 import { DetailsPanel } from './details/details-panel.tsx'
@@ -16,7 +16,6 @@ import { panelState } from './panels/panel-state.ts'
 import { PausedWorkspace } from './grid/paused-workspace.tsx'
 import { RightPanel } from './panels/right-panel.tsx'
 import { StartScreen } from './frame/start-screen.tsx'
-import { ScanProgress } from './progress/scan-progress.tsx'
 import { StatusBar } from './progress/status-bar.tsx'
 import { StudyBrowser } from './study-list/study-browser.tsx'
 import { ViewportGrid } from './grid/viewport-grid.tsx'
@@ -55,9 +54,7 @@ export function MainWindow() {
 
 function Centre() {
   const isFilled = useScanSession(hasStudies)
-  const isOpening = useScanSession(isBusy)
-  if (isFilled) return <Workspace />
-  return isOpening ? <ScanProgress place="middle" /> : <StartScreen />
+  return isFilled ? <Workspace /> : <StartScreen />
 }
 
 function Workspace() {

@@ -2,7 +2,7 @@
 import { getInstanceFrameCount, isNonImageKind, pickDisplayableInstances } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { remember } from '../remember.ts'
-import type { DicomIndex, IndexSeries, IndexStudy } from './study-index.ts'
+import type { DicomIndex, IndexSeries } from './study-index.ts'
 
 export type SeriesLoadProgress = {
   /** Counts files that could not be read too, since the page does not wait for them. */
@@ -86,17 +86,6 @@ export function followSeries(index: DicomIndex, seriesInstanceUID: string, shown
   return parent ?? phase ?? holder
 }
 
-/** Counts the files that the study list shows although they are no images, so that they do not count as skipped. */
-export function countIndexedSkippedExemptFiles(index: DicomIndex | null | undefined): number {
-  let count = 0
-  for (const study of allStudies(index)) {
-    count += study.presentationStates.length + study.keyObjects.length
-    // The figures of a scan count documents separately.
-    for (const { kind, instances } of study.series) if (kind && kind !== 'document') count += instances.length
-  }
-  return count
-}
-
 /** Counts the series of images. The phases of one series count once. */
 export function countParentImageSeries(index: DicomIndex): number {
   const uids = new Set<string>()
@@ -104,10 +93,6 @@ export function countParentImageSeries(index: DicomIndex): number {
   return uids.size
 }
 
-function* allStudies(index: DicomIndex | null | undefined): Generator<IndexStudy> {
-  for (const patient of index?.patients ?? []) yield* patient.studies
-}
-
-function* allSeries(index: DicomIndex): Generator<IndexSeries> {
-  for (const study of allStudies(index)) yield* study.series
+function* allSeries({ patients }: DicomIndex): Generator<IndexSeries> {
+  for (const { studies } of patients) for (const { series } of studies) yield* series
 }

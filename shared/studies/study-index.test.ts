@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { InstanceRecord } from '../images/instance-record.ts'
-import { countIndexedSkippedExemptFiles, countParentImageSeries, followSeries, lastingSeriesUid, phaseSiblingsInStudy } from './series-queries.ts'
+import { countParentImageSeries, followSeries, lastingSeriesUid, phaseSiblingsInStudy } from './series-queries.ts'
 import { buildDicomIndex, createIndexBuilder, type DicomIndex, type IndexSeries } from './study-index.ts'
 
 let made = 0
@@ -121,7 +121,6 @@ describe('the tree', () => {
     ])
     expect(seriesOf(index).map((series) => series.seriesInstanceUID)).toEqual(['series:document', 'series', 'report'])
     expect(index.patients[0]?.studies[0]).toMatchObject({ modality: 'MR', keyObjects: [{ label: 'Marks' }], presentationStates: [] })
-    expect(countIndexedSkippedExemptFiles(index)).toBe(2)
   })
 
   test('attachments stand in one order, whichever was found first', () => {

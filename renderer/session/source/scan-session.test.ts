@@ -38,6 +38,21 @@ test('of a flood of results several are listed at once, and none is lost however
   stop()
 })
 
+test('files without anything to show count as skipped as soon as they arrive, and no others do', async () => {
+  installHost()
+  const stop = followScan()
+  scanSessionApi.begin('folder', '/exam')
+  await settle()
+  const plan = image('plan', 1, { modality: 'RTPLAN', hasPixelData: false })
+  const others = (['document', 'report', 'keyObject', 'presentationState'] as const).map((kind) => image(kind, 1, { kind, hasPixelData: false }))
+  // The host's counts are ahead of the records.
+  sendPartial([image('1'), plan, ...others], { dicomFiles: 900 })
+  expect(scanSession.getState().skippedFiles).toBe(1)
+  sendPartial([{ ...plan, hasPixelData: true }], { isDelta: true })
+  expect(scanSession.getState().skippedFiles).toBe(0)
+  stop()
+})
+
 test('a long series is listed in stretches, and a scan is not over before all of it is there', async () => {
   installHost()
   vi.mocked(performance.now).mockRestore()

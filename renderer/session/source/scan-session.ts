@@ -104,6 +104,8 @@ function takePartial(partial: ScanPartial): void {
   }
   const { records, untold, listedAt } = following
   records.add(partial.instances)
+  const skippedFiles = records.countSkipped()
+  if (skippedFiles !== state.skippedFiles) scanSession.setState({ skippedFiles })
   if (partial.phase !== 'metadata') following.milestone = partial.phase
   const enrichedSeriesUIDs = [...(untold.partial?.enrichedSeriesUIDs ?? []), ...(partial.enrichedSeriesUIDs ?? [])]
   untold.partial = { ...partial, enrichedSeriesUIDs }

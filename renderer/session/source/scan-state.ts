@@ -21,6 +21,8 @@ export type ScanSessionState = {
   readonly openedSources: readonly OpenedSource[]
   /** The numbers of files found so far. Null until the first of them is known. */
   readonly scan: ScanResult | null
+  /** How many of the files that have arrived hold nothing to show. */
+  readonly skippedFiles: number
   /** All that was found so far. Patients, studies and series that do not change stay the same objects. */
   readonly index: DicomIndex | null
   /** Whether all files are listed and the host still reads their headers. */
@@ -51,6 +53,7 @@ export const initialScanState: ScanSessionState = {
   openedPath: null,
   openedSources: [],
   scan: null,
+  skippedFiles: 0,
   index: null,
   scanEnriching: false,
   seriesEnrichProgress: null,

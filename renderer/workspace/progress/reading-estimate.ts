@@ -1,4 +1,4 @@
-/** Estimates how long it takes to read the rest of a source, although drives speed up, slow down and stall. */
+/** Estimates how long it takes to read the rest of a disc, although drives speed up, slow down and stall. */
 
 /** How many files have been read at a moment, and how many there are. */
 type ReadingSample = { readonly atMs: number; readonly loaded: number; readonly total: number }
@@ -29,7 +29,7 @@ function speedAfter({ loaded, progressAtMs, filesPerSecond }: ReadingEstimate, s
 /** The answer lacks `secondsLeft` where nothing can be said: too early, after a stall, or at the end. */
 export function nextReadingEstimate(before: ReadingEstimate | undefined, sample: ReadingSample): ReadingEstimate {
   const { atMs, loaded, total } = sample
-  // A count that falls begins again: all files have been listed, and now their contents are read.
+  // A count that falls is that of another disc.
   if (!before || loaded < before.loaded) return { startedAtMs: atMs, progressAtMs: atMs, loaded }
   const { secondsLeft: _, ...kept } = before
   const hasRisen = loaded > before.loaded && atMs > before.progressAtMs

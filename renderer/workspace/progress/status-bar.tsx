@@ -1,19 +1,19 @@
+import { CircleAlert, CircleCheck } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { openAbout } from '../../dialogs/index.ts'
-import { tooltip } from '../../ui/index.ts'
-import { countIndex, isBusy, useScanSession } from '../../session/index.ts'
+import { Spinner, tooltip } from '../../ui/index.ts'
+import { countIndex, useScanSession } from '../../session/index.ts'
 import { ScanProgress } from './scan-progress.tsx'
 import styles from './status-bar.module.css'
 
 /** The foot of the window, which tells what is open and what is going on. */
 export function StatusBar() {
   const { t } = useTranslation()
-  const isReading = useScanSession(isBusy)
   const path = useScanSession(({ openedPath }) => openedPath)
   return (
     <footer className={styles.bar}>
       <div className={styles.source}>
-        {!isReading && <Status />}
+        <Status />
         {path && (
           <span className={styles.path} {...tooltip(path)}>
             {/* A path that is too long is cut off at its front by writing it from right to left. The element keeps its
@@ -22,23 +22,36 @@ export function StatusBar() {
           </span>
         )}
       </div>
-      <ScanProgress place="foot" />
       <span className={styles.about}>
         <button type="button" {...tooltip(t('statusBar.creatorTitle'))} onClick={openAbout}>
-          {[t('statusBar.creator'), t('statusBar.creatorRole')].join(' · ')}
+          {t('statusBar.creator')}
         </button>
-        {` · ${t('statusBar.footer')}`}
+        {` · ${t('statusBar.creatorRole')} · ${t('statusBar.footer')}`}
       </span>
+      <div className={styles.progress}>
+        <ScanProgress />
+      </div>
     </footer>
   )
+}
+
+const MARKS = {
+  idle: <span className={styles.dot} />,
+  scanning: <Spinner />,
+  done: <CircleCheck aria-hidden />,
+  error: <CircleAlert aria-hidden />,
 }
 
 function Status() {
   const { t } = useTranslation()
   const status = useScanSession(({ scanStatus }) => scanStatus)
   const index = useScanSession((session) => session.index)
-  if (status === 'error') return <span className={styles.failed}>{t('statusBar.error')}</span>
-  if (status !== 'done' || !index) return <span>{t('statusBar.ready')}</span>
-  if (index.patients.length === 0) return null
-  return <span className={styles.counts}>{t('statusBar.indexed', countIndex(index))}</span>
+  if (status === 'done' && !index?.patients.length) return null
+  const texts = { idle: t('statusBar.ready'), scanning: t('statusBar.scanning'), error: t('statusBar.error') }
+  return (
+    <span className={styles.status} data-status={status}>
+      {MARKS[status]}
+      {status === 'done' ? t('statusBar.indexed', countIndex(index!)) : texts[status]}
+    </span>
+  )
 }

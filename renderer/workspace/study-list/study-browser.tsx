@@ -1,12 +1,13 @@
 import { TriangleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
-import { countIndexedSkippedExemptFiles } from '#shared/studies/series-queries.ts'
 import { Spinner, tooltip } from '../../ui/index.ts'
 import { PanelHeader } from '../panels/panel-header.tsx'
+import { useDiscSecondsLeft } from '../progress/disc-time-left.ts'
 import { useScanActivity } from '../progress/scan-activity.ts'
 import { useRenderCount } from '../progress/scan-render-counts.ts'
-import { isBusy, useScanSession, type ScanSessionState } from '../../session/index.ts'
+import { timeLeftText } from '../progress/time-left.ts'
+import { hasStudies, isBusy, useScanSession } from '../../session/index.ts'
 import { refusedFolders } from './refused-files.ts'
 import styles from './study-browser.module.css'
 import { StudyList } from './study-list.tsx'
@@ -21,9 +22,10 @@ export function StudyBrowser() {
     <>
       <PanelHeader title={t('studyBrowser.title')}>
         {/* This number counts images only, and no reports or other objects. */}
-        {!!images && t('studyBrowser.imagesCount', { count: images })}
+        {images !== undefined && t('studyBrowser.imagesCount', { count: images })}
       </PanelHeader>
-      {index && index.patients.length > 0 ? <StudyList index={index} /> : <NoStudies />}
+      <ListState />
+      {index && index.patients.length > 0 && <StudyList index={index} />}
       <CutShortNote />
       <ReadingNote />
       <SkippedNote />
@@ -33,10 +35,13 @@ export function StudyBrowser() {
   )
 }
 
-function NoStudies() {
+/** Says why the list is empty. After a scan that has failed, it says so above what was found before. */
+function ListState() {
   const { t } = useTranslation()
   const activity = useScanActivity()
   const { scanStatus, scanSource } = useScanSession(useShallow(({ scanStatus, scanSource }) => ({ scanStatus, scanSource })))
+  const isFilled = useScanSession(hasStudies)
+  if (isFilled && scanStatus !== 'error') return null
   if (scanStatus === 'scanning') {
     return (
       <div className={styles.empty}>
@@ -50,16 +55,27 @@ function NoStudies() {
   return <p className={styles.empty}>{texts[scanStatus]}</p>
 }
 
-/** Adds to the progress bar how many series are ready, and why a slow disc takes its time. */
+/** Says that the list still grows, how many of its series are ready, and how long a disc will take. */
 function ReadingNote() {
   const { t } = useTranslation()
+  const isShown = useScanSession((session) => isBusy(session) && hasStudies(session))
   const series = useScanSession(({ seriesEnrichProgress }) => seriesEnrichProgress)
-  const isSlow = useScanSession(({ scanProgress }) => scanProgress?.slowOpenHint)
+  const message = useScanActivity()
+  const { shown, spoken } = useDiscSecondsLeft()
+  const left = shown && timeLeftText(shown, t)
   return (
-    <>
-      {series && <p className={styles.note}>{t('studyBrowser.seriesEnrichProgress', series)}</p>}
-      {isSlow && <p className={styles.note}>{t('scanProgress.cdSlowHint')}</p>}
-    </>
+    isShown && (
+      <p className={`${styles.note} ${styles.marked}`}>
+        <Spinner />
+        <span>
+          {series ? t('studyBrowser.seriesEnrichProgress', { ...series, message }) : message}
+          {left && <span aria-hidden> · {left}</span>}
+        </span>
+        <span role="status" className={styles.spoken}>
+          {spoken && timeLeftText(spoken, t)}
+        </span>
+      </p>
+    )
   )
 }
 
@@ -69,7 +85,7 @@ function CutShortNote() {
   const isShown = useScanSession(({ isCutShort }) => isCutShort)
   return (
     isShown && (
-      <p role="status" className={`${styles.note} ${styles.cutShort}`}>
+      <p role="status" className={`${styles.note} ${styles.marked} ${styles.cutShort}`}>
         <TriangleAlert aria-hidden />
         {t('studyBrowser.cutShort')}
       </p>
@@ -77,16 +93,9 @@ function CutShortNote() {
   )
 }
 
-function countSkipped(session: ScanSessionState): number {
-  const { scan, index } = session
-  // During a scan the counts are ahead of the records, so nothing can be said yet.
-  if (!scan || isBusy(session)) return 0
-  return scan.dicomFiles - scan.displayableFiles - scan.documentFiles - countIndexedSkippedExemptFiles(index)
-}
-
 function SkippedNote() {
   const { t } = useTranslation()
-  const count = useScanSession(countSkipped)
+  const count = useScanSession(({ skippedFiles }) => skippedFiles)
   return count > 0 && <p className={styles.note}>{t('studyBrowser.skippedFiles', { count })}</p>
 }
 

@@ -1,7 +1,8 @@
 export const scanProgress = {
   archives: '{{done, number}} of {{total, number}}',
   cancel: 'Cancel',
-  cdSlowHint: 'Discs are slow to read. You can already look at what has appeared.',
+  cdSlowHint: 'Slow disc. You can already look at what has appeared.',
   stats: '{{files, number}} files · {{dicom, number}} DICOM',
   statsWithTotal: '{{current, number}} / {{total, number}} files · {{dicom, number}} DICOM',
+  timeLeft: '{{time}} left',
 } as const
