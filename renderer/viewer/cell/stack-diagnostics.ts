@@ -8,6 +8,8 @@ import type { Live } from '../state/live.ts'
 
 const SWITCH_KEY = 'orvelle.e2eDiagnostics'
 
+export const areDiagnosticsOn = (): boolean => isMarked(SWITCH_KEY)
+
 type StackReading = {
   readonly viewportId: string
   /** How many images the series has. */
@@ -43,7 +45,7 @@ function countImages(viewportId: string): number {
 
 /** Answers the function that removes the cell's reader again. */
 export function offerReading(element: HTMLElement, { viewportId, image, loader }: ReadCell): () => void {
-  if (!isMarked(SWITCH_KEY)) return () => {}
+  if (!areDiagnosticsOn()) return () => {}
   const readers = (globalThis.__orvelleStackDiag ??= new Map<string, () => StackReading>())
   globalThis.__orvelleReadStackDiag ??= () => [...readers.values()].map((read) => read())
   const read = (): StackReading => {

@@ -127,3 +127,27 @@ it('adds no reads of its own while a disc is being read', async () => {
   scanSessionApi.stop()
   expect(madeOf()).toEqual(['/exam/b/1', '/exam/a/1'])
 })
+
+it('makes none, and asks the host for no files, while scripts have switched them off', async () => {
+  const registerThumbnailTargets = vi.spyOn(vexa, 'registerThumbnailTargets')
+  localStorage.setItem('orvelle.e2eDisableThumbnails', '1')
+  const openDisc = async () => {
+    const stop = followThumbnails()
+    void openCdMount('/disc')
+    await settle()
+    sendPartial([image('a')])
+    wantAll()
+    scanSessionApi.noteFirstImage()
+    scanSessionApi.stop()
+    await new Promise((resolve) => setTimeout(resolve, 250))
+    stop()
+    return [made.mock.calls.length > 0, registerThumbnailTargets.mock.calls.length > 0]
+  }
+  // The switch counts only beside that for all diagnostics.
+  expect(await openDisc()).toEqual([true, true])
+  made.mockClear()
+  registerThumbnailTargets.mockClear()
+  localStorage.setItem('orvelle.e2eDiagnostics', '1')
+  expect(await openDisc()).toEqual([false, false])
+  localStorage.clear()
+})

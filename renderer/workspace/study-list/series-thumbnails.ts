@@ -15,7 +15,8 @@ import type { DicomIndex, IndexSeries, IndexStudy } from '#shared/studies/study-
 import { reportUsage } from '../../analytics/index.ts'
 import { thumbnailOf } from '../../imaging/index.ts'
 import { isBusy, isFullyLoaded, loosePathKey, scanSession, seriesLoadProgress, whenFilesMayBeBack } from '../../session/index.ts'
-import { endAll } from '../../ui/index.ts'
+import { endAll, isMarked } from '../../ui/index.ts'
+import { areDiagnosticsOn } from '../../viewer/index.ts'
 
 /** The side of a picture in the list, in CSS pixels. */
 const THUMBNAIL_SIZE = 52
@@ -26,6 +27,10 @@ const MAX_THUMBNAILS = 1000
 /** A larger image would block the page for longer than its picture is worth. */
 const MAX_PIXELS = 100_000_000
 const REGISTER_AFTER_MS = 200
+
+const SWITCHED_OFF_KEY = 'orvelle.e2eDisableThumbnails'
+/** Scripts that drive the window from outside can have it without these pictures, and so without what is read for them. */
+let areSwitchedOff = false
 
 /** The frame whose picture stands for a series. */
 export type ThumbnailTarget = {
@@ -97,7 +102,7 @@ function isDue(target: ThumbnailTarget): boolean {
 }
 
 function makeWanted(): void {
-  if (!scanSession.getState().firstImageSettled) return
+  if (areSwitchedOff || !scanSession.getState().firstImageSettled) return
   for (const target of wanted) {
     if (work.underWay.size >= JOBS_AT_ONCE) return
     if (isDue(target)) void make(target, work)
@@ -160,12 +165,13 @@ function targetPaths(index: DicomIndex): string[] {
 /** Makes the small pictures of the study list as images arrive, until the answered function is called. */
 export function followThumbnails(): () => void {
   let registering: ReturnType<typeof setTimeout> | undefined
+  areSwitchedOff = areDiagnosticsOn() && isMarked(SWITCHED_OFF_KEY)
 
   /** Tells the host which files are needed. It reports when it has read one of them from the disc. */
   const registerFiles = () => {
     clearTimeout(registering)
     const { scanSource, firstImageSettled, index } = scanSession.getState()
-    if (scanSource !== 'cd' || !firstImageSettled || !index) return
+    if (areSwitchedOff || scanSource !== 'cd' || !firstImageSettled || !index) return
     registering = setTimeout(() => void vexa.registerThumbnailTargets(targetPaths(index)), REGISTER_AFTER_MS)
   }
 
