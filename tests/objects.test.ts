@@ -145,7 +145,6 @@ it('opens two levels of a report and copies its text', async () => {
 })
 
 it('leads to every file of a series', async () => {
-  await page.getByRole('treeitem', { name: 'Visits' }).getByText('2 files').waitFor()
   await open('Visits')
   await page.getByRole('heading', { name: 'Visit 1' }).waitFor()
   await button('Next file').click()

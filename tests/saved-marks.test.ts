@@ -128,7 +128,7 @@ it('keeps the look that the user has chosen while another cell is active, and wh
 it('leads to the images that were picked out, and to no others', async () => {
   await page.getByText('Key images (3)').click()
   expect(await page.getByRole('treeitem', { level: 4 }).allInnerTexts()).toEqual([
-    'Head · slice 5 · Of interest', `Head · slice 2 · ${UNSAFE}`, 'Image not in this study',
+    'Head · slice 5 · Of interest', `Head · slice 2 · ${UNSAFE}`, 'No such image in this study',
   ])
   await page.getByRole('img', { name: 'Key images: 1' }).waitFor()
   await row(/slice 5/).click()

@@ -1,6 +1,6 @@
 /** How each kind of series that holds no images is named in the study list, and what shows it in a cell. */
 import type { ParseKeys } from 'i18next'
-import { Activity, FileText, Film, type LucideIcon } from 'lucide-react'
+import { Activity, FileText, Film, Layers, type LucideIcon } from 'lucide-react'
 import { lazy, type ComponentType, type LazyExoticComponent } from 'react'
 import type { SeriesRowKind } from '#shared/images/object-kinds.ts'
 import type { PaneProps } from './pane/pane-props.ts'
@@ -17,7 +17,7 @@ type ObjectPane = {
 
 export const OBJECT_PANES = {
   document: {
-    icon: FileText, name: 'studyBrowser.reportSeries', loading: 'document.loading', ground: 'picture',
+    icon: Layers, name: 'studyBrowser.reportSeries', loading: 'document.loading', ground: 'picture',
     Pane: lazy(() => import('./document/document-pane.tsx')),
   },
   waveform: {

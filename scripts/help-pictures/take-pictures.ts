@@ -68,7 +68,7 @@ async function take(name: string, { exam, window, isDense, show }: Picture, exam
     await page.evaluate(() => ['3d', 'volume_measure'].forEach((feature) => localStorage.setItem(`orvelle.featureRating.${feature}.neverAsk`, '1')))
     if (exam) {
       await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
-      await page.getByRole('img', { name: 'All slices loaded' }).first().waitFor()
+      await page.getByRole('status', { name: 'All slices loaded' }).first().waitFor()
     }
     const shown = window ? await openWindow(program, window) : page
     const area = await show(shown)

@@ -9,8 +9,8 @@ const [study] = buildDicomIndex([
   image('1', 3, { instanceNumber: 3 }),
   // Its last frame is shown first.
   image('1', 4, { instanceNumber: 4, numberOfFrames: 3, frames: [{ frame: 2 }, { frame: 0 }, { frame: 1 }] }),
-  image('2', 1, { kind: 'document', hasPixelData: false, seriesDescription: 'Letter' }),
-  image('3', 1, { kind: 'presentationState', hasPixelData: false, seriesDescription: 'Marks' }),
+  image('2', 1, { kind: 'document', hasPixelData: false }),
+  image('3', 1, { kind: 'presentationState', hasPixelData: false }),
 ]).patients[0]!.studies
 
 const one = (sopInstanceUID: string, ...frames: number[]) => ({ sopInstanceUID, ...(frames.length > 0 ? { frames } : {}) })
@@ -20,9 +20,9 @@ it('finds images by the frames before them, each once, and lists what is no imag
     { label: 'First', isWarning: false, images: [one('gone'), one('1.3'), one('1.1')] },
     { label: 'Second', isWarning: false, images: [one('1.3'), one('1.2', 4), one('1.4', 3), one('2.1'), one('3.1'), one('1.2', 6)] },
   ])
-  expect(images.map(({ key, label, place, other }) => [key, label, place?.slice ?? other?.seriesDescription])).toEqual([
+  expect(images.map(({ key, label, place }) => [key, label, place?.slice])).toEqual([
     ['1.3 1', 'First', 7], ['1.1 1', 'First', 1], ['1.2 4', 'Second', 5], ['1.4 3', 'Second', 8],
-    ['gone 1', 'First', undefined], ['2.1 1', 'Second', 'Letter'], ['3.1 1', 'Second', 'Marks'], ['1.2 6', 'Second', undefined],
+    ['gone 1', 'First', undefined], ['2.1 1', 'Second', undefined], ['3.1 1', 'Second', undefined], ['1.2 6', 'Second', undefined],
   ])
   expect([...imageIdsBySeries].map(([series, ids]) => [series, ids.size])).toEqual([['1', 4]])
 })

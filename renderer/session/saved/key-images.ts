@@ -22,8 +22,6 @@ type KeyObjectFileRefs = {
   readonly isWarning: boolean
 }
 
-type OtherObject = Pick<IndexSeries, 'kind' | 'seriesDescription'>
-
 type KeyImagePlace = {
   readonly series: IndexSeries
   readonly imageId: ImageId
@@ -38,11 +36,11 @@ export type KeyImage = {
   readonly label: string
   /** Where the study has the image. Absent if it was not found. */
   readonly place?: KeyImagePlace
-  /** What the study has in place of an image, such as a document. */
-  readonly other?: OtherObject
 }
 
 export type KeyImages = {
+  /** Whether the study's files that name such images have been read. */
+  readonly areRead: boolean
   readonly images: readonly KeyImage[]
   /** The images that somebody has found important, by the UID of their series in the study list. */
   readonly imageIdsBySeries: ReadonlyMap<string, ReadonlySet<ImageId>>
@@ -64,35 +62,29 @@ export function followKeyObjects(): () => void {
   })
 }
 
-type StudyObjects = {
-  /** A file has several rows if its frames are phases. */
-  readonly images: ReadonlyMap<string, readonly { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>
-  readonly others: ReadonlyMap<string, OtherObject>
-}
+/** A file has several rows if its frames are phases. */
+type StudyImages = ReadonlyMap<string, readonly { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>
 
-/** Everything that a study has, by the UIDs under which lists name it. */
-function objectsOf({ series, presentationStates, keyObjects }: IndexStudy): StudyObjects {
+/** The images of a study by the UIDs under which lists name them. */
+function imagesOf({ series }: IndexStudy): StudyImages {
   const images = new Map<string, { readonly series: IndexSeries; readonly instance: InstanceRecord }[]>()
-  const others = new Map<string, OtherObject>()
-  for (const { sopInstanceUID, label } of [...presentationStates, ...keyObjects]) others.set(sopInstanceUID, { seriesDescription: label })
   for (const row of series) {
     for (const instance of row.instances) {
       const uid = instance.sopInstanceUID?.trim()
-      if (!uid) continue
+      if (!uid || !isDisplayableInstance(instance)) continue
       const rows = images.get(uid)
-      if (!isDisplayableInstance(instance)) others.set(uid, row)
-      else if (rows) rows.push({ series: row, instance })
+      if (rows) rows.push({ series: row, instance })
       else images.set(uid, [{ series: row, instance }])
     }
   }
-  return { images, others }
+  return images
 }
 
 /** The number that each image has among these, counted from 1. */
 const slicesOf = remember((imageIds: readonly ImageId[]) => new Map(imageIds.map((imageId, at) => [imageId, at + 1])))
 
 /** By image, the titles of all lists that name it because something is wrong with it. */
-function warningsOf({ images }: StudyObjects, files: readonly KeyObjectFileRefs[]): ReadonlyMap<ImageId, string> {
+function warningsOf(images: StudyImages, files: readonly KeyObjectFileRefs[]): ReadonlyMap<ImageId, string> {
   const titles = new Map<ImageId, Set<string>>()
   for (const { label, images: named } of files.filter(({ isWarning }) => isWarning)) {
     for (const { sopInstanceUID, frames } of named) {
@@ -107,10 +99,10 @@ function warningsOf({ images }: StudyObjects, files: readonly KeyObjectFileRefs[
 }
 
 export function resolveKeyImages(study: IndexStudy, files: readonly KeyObjectFileRefs[]): KeyImages {
-  const objects = objectsOf(study)
-  const warnings = warningsOf(objects, files)
+  const inStudy = imagesOf(study)
+  const warnings = warningsOf(inStudy, files)
   const placeOf = (uid: string, frame: number): KeyImagePlace | undefined => {
-    for (const { series, instance } of objects.images.get(uid) ?? []) {
+    for (const { series, instance } of inStudy.get(uid) ?? []) {
       const imageId = imageIdOfFrame(instance, frame)
       if (imageId) return { series, imageId, slice: slicesOf(idsOf(stackFramesOf(series.instances))).get(imageId)! }
     }
@@ -127,7 +119,7 @@ export function resolveKeyImages(study: IndexStudy, files: readonly KeyObjectFil
         if (images.has(key)) continue
         const place = placeOf(sopInstanceUID, frame)
         const warning = place && warnings.get(place.imageId)
-        images.set(key, { key, label: warning ?? label, place, other: objects.others.get(sopInstanceUID) })
+        images.set(key, { key, label: warning ?? label, place })
         if (!place || warning) continue
         const row = place.series.seriesInstanceUID
         imageIdsBySeries.set(row, (imageIdsBySeries.get(row) ?? new Set()).add(place.imageId))
@@ -136,16 +128,17 @@ export function resolveKeyImages(study: IndexStudy, files: readonly KeyObjectFil
   }
   // Images that the study does not have are listed last.
   const found = [...images.values()]
-  return { images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], imageIdsBySeries, warnings }
+  return { areRead: true, images: [...found.filter(({ place }) => place), ...found.filter(({ place }) => !place)], imageIdsBySeries, warnings }
 }
 
-const NONE: KeyImages = { images: [], imageIdsBySeries: new Map(), warnings: new Map() }
+const NONE: KeyImages = { areRead: true, images: [], imageIdsBySeries: new Map(), warnings: new Map() }
+const UNREAD: KeyImages = { ...NONE, areRead: false }
 
 const resolved = new WeakMap<IndexStudy, { readonly files: readonly KeyObjectFileRefs[]; readonly found: KeyImages }>()
 
 /** Finds the key images again only if the study has changed, since the scan may have found images that were missing. */
 function keyImagesOf(study: IndexStudy, files: readonly KeyObjectFileRefs[] | undefined): KeyImages {
-  if (!files?.length) return NONE
+  if (!files?.length) return files ? NONE : UNREAD
   const known = resolved.get(study)
   if (known?.files === files) return known.found
   const found = resolveKeyImages(study, files)

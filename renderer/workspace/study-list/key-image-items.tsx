@@ -2,7 +2,6 @@ import { ChevronRight, Star } from 'lucide-react'
 import type { TFunction } from 'i18next'
 import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
-import { OBJECT_PANES } from '../../objects/index.ts'
 import { jumpToKeyImage, type KeyImage } from '../../session/index.ts'
 import { isolated, tooltip } from '../../ui/index.ts'
 import { leaveKeysToImage, rowAttributes, type RowProps } from './study-list-items.tsx'
@@ -22,11 +21,8 @@ export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesTo
   )
 }
 
-function textOf({ place, other, label }: KeyImage, t: TFunction): string {
-  if (!place) {
-    const name = other?.seriesDescription?.trim() || t(other?.kind ? OBJECT_PANES[other.kind].name : 'studyBrowser.seriesDefault')
-    return other ? t('keyImages.other', { name }) : t('keyImages.missing')
-  }
+function textOf({ place, label }: KeyImage, t: TFunction): string {
+  if (!place) return t('keyImages.missing')
   const { seriesDescription, phaseIndex, phaseCount } = place.series
   const name = seriesDescription?.trim() || t('studyBrowser.seriesDefault')
   const series = phaseIndex && phaseCount ? `${isolated(name)} - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : name

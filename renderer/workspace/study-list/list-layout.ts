@@ -3,10 +3,13 @@
  * order is that of the study index.
  */
 import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/studies/study-index.ts'
-import type { KeyImage } from '../../session/index.ts'
+import type { KeyImage, KeyImages } from '../../session/index.ts'
 
 /** The heights of the list's rows, in px. The same numbers stand in `study-list.module.css`. */
-const HEADING_HEIGHT = 44
+const PATIENT_HEIGHT = 44
+const STUDY_HEIGHT = 28
+/** The headings that stay at the top of the view above a series. */
+const HEADINGS_HEIGHT = PATIENT_HEIGHT + STUDY_HEIGHT
 const SERIES_HEIGHT = 62
 const KEY_IMAGE_HEIGHT = 30
 const GAP_BELOW_PATIENT = 12
@@ -25,7 +28,7 @@ type ListRow = Place & {
   readonly headings: number
 }
 
-type ListedKeyImages = { readonly images: readonly KeyImage[]; readonly isOpen: boolean }
+type ListedKeyImages = Pick<KeyImages, 'images' | 'areRead'> & { readonly isOpen: boolean }
 
 function keyImageRows(key: string, top: number, { images, isOpen }: ListedKeyImages): KeyImageRow[] {
   if (images.length === 0) return []
@@ -33,20 +36,22 @@ function keyImageRows(key: string, top: number, { images, isOpen }: ListedKeyIma
   return rows.map((row, at) => ({ ...row, start: top + at * KEY_IMAGE_HEIGHT, height: KEY_IMAGE_HEIGHT }))
 }
 
-const NO_KEY_IMAGES: ListedKeyImages = { images: [], isOpen: false }
+const NO_KEY_IMAGES: ListedKeyImages = { images: [], areRead: true, isOpen: false }
 
 export function layOut({ patients }: DicomIndex, keyImagesOf: (study: IndexStudy) => ListedKeyImages = () => NO_KEY_IMAGES): ListLayout {
   let height = 0
   const blocks = patients.map((patient): PatientBlock => {
     const start = height
-    height += HEADING_HEIGHT
+    height += PATIENT_HEIGHT
     const studies = patient.studies.map((study): StudyBlock => {
       const start = height
       const key = `${patient.patientKey} ${study.studyInstanceUID}`
-      height += HEADING_HEIGHT + study.series.length * SERIES_HEIGHT
-      const keyImages = keyImageRows(key, height, keyImagesOf(study))
+      height += STUDY_HEIGHT + study.series.length * SERIES_HEIGHT
+      const listed = keyImagesOf(study)
+      const keyImages = keyImageRows(key, height, listed)
       // The files that name the key images are read late. Their heading then finds its room, and pushes no study down.
-      height += Math.max(keyImages.length, Math.min(1, study.keyObjects.length)) * KEY_IMAGE_HEIGHT
+      const isHeadingToCome = study.keyObjects.length > 0 && !listed.areRead
+      height += Math.max(keyImages.length, Number(isHeadingToCome)) * KEY_IMAGE_HEIGHT
       return { start, height: height - start, key, study, keyImages }
     })
     height += GAP_BELOW_PATIENT
@@ -56,19 +61,19 @@ export function layOut({ patients }: DicomIndex, keyImagesOf: (study: IndexStudy
 }
 
 export const placeOfSeries = ({ start }: StudyBlock, index: number): Place => ({
-  start: start + HEADING_HEIGHT + index * SERIES_HEIGHT,
+  start: start + STUDY_HEIGHT + index * SERIES_HEIGHT,
   height: SERIES_HEIGHT,
 })
 
 export function* rowsOf({ patients }: ListLayout): Generator<ListRow, undefined> {
   for (const { key, start, studies } of patients) {
-    yield { key, start, height: HEADING_HEIGHT, headings: 0 }
+    yield { key, start, height: PATIENT_HEIGHT, headings: 0 }
     for (const block of studies) {
-      yield { key: block.key, start: block.start, height: HEADING_HEIGHT, headings: HEADING_HEIGHT }
+      yield { key: block.key, start: block.start, height: STUDY_HEIGHT, headings: PATIENT_HEIGHT }
       for (const [index, { seriesInstanceUID }] of block.study.series.entries()) {
-        yield { key: seriesInstanceUID, ...placeOfSeries(block, index), headings: 2 * HEADING_HEIGHT }
+        yield { key: seriesInstanceUID, ...placeOfSeries(block, index), headings: HEADINGS_HEIGHT }
       }
-      for (const row of block.keyImages) yield { ...row, headings: 2 * HEADING_HEIGHT }
+      for (const row of block.keyImages) yield { ...row, headings: HEADINGS_HEIGHT }
     }
   }
 }
@@ -127,7 +132,6 @@ export function topShowingKeyImages({ patients }: ListLayout, studyKey: string, 
   const study = patients.flatMap(({ studies }) => studies).find(({ key }) => key === studyKey)
   const first = study?.keyImages[0]
   if (!first) return view.top
-  const headings = 2 * HEADING_HEIGHT
-  const height = Math.min(study.start + study.height - first.start, view.height - headings)
-  return topShowing({ ...first, height, headings }, view)
+  const height = Math.min(study.start + study.height - first.start, view.height - HEADINGS_HEIGHT)
+  return topShowing({ ...first, height, headings: HEADINGS_HEIGHT }, view)
 }

@@ -1,4 +1,4 @@
-import { CircleCheck, Layers, Ruler, Star, TriangleAlert } from 'lucide-react'
+import { Check, ChevronRight, CircleCheck, Image, Layers, Ruler, Star, TriangleAlert } from 'lucide-react'
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
@@ -6,7 +6,7 @@ import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { OBJECT_PANES } from '../../objects/index.ts'
-import { isolated, ProgressBar, tooltip } from '../../ui/index.ts'
+import { formatNumber, isolated, ProgressBar, Spinner, tooltip } from '../../ui/index.ts'
 import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
 import {
   isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
@@ -46,13 +46,16 @@ export const PatientItem = memo(function PatientItem({ patient, ...row }: RowPro
 
 export const StudyItem = memo(function StudyItem({ study, ...row }: RowProps & { readonly study: IndexStudy }) {
   const { t } = useTranslation()
-  const description = study.studyDescription || t('studyBrowser.studyDefault')
+  const text = t('studyBrowser.studyRow', {
+    description: isolated(study.studyDescription || t('studyBrowser.studyDefault')),
+    modality: study.modality ?? '—',
+    date: formatDicomDate(study.studyDate) ?? '—',
+  })
   return (
     <div {...rowAttributes(2, row)} className={styles.study}>
-      <span {...tooltip(description)}>{description}</span>
-      <small>
-        {[study.modality ?? '—', formatDicomDate(study.studyDate) ?? '—', t('studyBrowser.seriesCount', { count: study.series.length })].join(' · ')}
-      </small>
+      <ChevronRight aria-hidden />
+      <span {...tooltip(text)}>{text}</span>
+      <small>{t('studyBrowser.seriesCount', { count: study.series.length })}</small>
     </div>
   )
 })
@@ -69,9 +72,10 @@ type SeriesItemProps = RowProps & {
 /** A series in the list. Choosing it shows it in the active cell, and it can be dragged onto any other. */
 export const SeriesItem = memo(function SeriesItem({ series, studyKey, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
-  const { seriesInstanceUID, kind, modality, phaseOf, instances } = series
+  const { seriesInstanceUID, kind, modality, phaseOf } = series
   // A series with a reason cannot be chosen: it would replace an image and show nothing.
   const reason = whyNotShown(series)
+  const picked = t('keyImages.starTitle', { total: keyImages })
   const choose = (event: MouseEvent<HTMLElement>) => {
     if (reason) return
     selectSeries(seriesInstanceUID)
@@ -91,31 +95,29 @@ export const SeriesItem = memo(function SeriesItem({ series, studyKey, thumbnail
       onDragStart={(event: DragEvent) => startSeriesDrag(event.dataTransfer, seriesInstanceUID)}
     >
       <SeriesThumbnail target={thumbnail} icon={kind ? OBJECT_PANES[kind].icon : Layers} />
-      <SeriesTitle series={series} keyImages={keyImages} />
+      <SeriesTitle series={series} />
+      {!kind && <FrameCount series={series} />}
       <small className={styles.facts}>
         {kind === 'document' ? 'DOC' : (modality ?? '—')}
-        {!kind && <FrameCount series={series} />}
         {isVolumeMeasureModality(series) && <SavedVolumes studyKey={studyKey} seriesInstanceUID={seriesInstanceUID} />}
-        {kind && instances.length > 1 && ` · ${t('studyBrowser.filesCount', { count: instances.length })}`}
+        {keyImages > 0 && <Star role="img" aria-label={picked} className={styles.star} {...tooltip(picked)} />}
       </small>
       {!kind && !reason && <LoadProgress series={series} />}
     </button>
   )
 })
 
-function SeriesTitle({ series, keyImages }: Pick<SeriesItemProps, 'series' | 'keyImages'>) {
+function SeriesTitle({ series }: { readonly series: IndexSeries }) {
   const { t } = useTranslation()
   const { seriesNumber, seriesDescription, kind, phaseIndex, phaseCount } = series
   const full = seriesDescription?.trim() || t(kind ? OBJECT_PANES[kind].name : 'studyBrowser.seriesDefault')
   const short = kind ? full : displaySeriesLabel(series, full)
   const number = seriesNumber === undefined ? '' : `#${seriesNumber} `
   const phase = phaseIndex && phaseCount ? ` - ${t('studyBrowser.phaseRow', { n: phaseIndex, total: phaseCount })}` : ''
-  const picked = t('keyImages.starTitle', { total: keyImages })
   return (
     <span className={styles.title}>
-      <span {...tooltip(number + isolated(full))}>{number + isolated(short)}</span>
+      <span {...tooltip(number + isolated(full) + phase)}>{number + isolated(short)}</span>
       {phase && <span className={styles.phase}>{phase}</span>}
-      {keyImages > 0 && <Star role="img" aria-label={picked} className={styles.star} {...tooltip(picked)} />}
     </span>
   )
 }
@@ -135,17 +137,23 @@ function SavedVolumes({ studyKey, seriesInstanceUID }: SavedVolumesProps) {
   )
 }
 
-/** The number is faint as long as the headers of the series are still being read, since they may change it. */
+/** The number of images. While headers are being read, it says of which series they have been: they may change the number. */
 function FrameCount({ series }: { readonly series: IndexSeries }) {
   const { t } = useTranslation()
-  const isPreliminary = useScanSession(
-    ({ scanEnriching, seriesEnrichProgress, enrichedSeriesUIDs }) =>
-      scanEnriching && seriesEnrichProgress !== null && !enrichedSeriesUIDs.has(progressUidFor(series)),
-  )
+  const state = useScanSession(({ scanEnriching, seriesEnrichProgress, enrichedSeriesUIDs }) => {
+    if (!scanEnriching) return 'done'
+    return seriesEnrichProgress === null || enrichedSeriesUIDs.has(progressUidFor(series)) ? 'read' : 'reading'
+  })
+  const count = getSeriesFrameCount(series)
   return (
-    <span data-preliminary={isPreliminary || undefined}> · {t('studyBrowser.framesCount', { count: getSeriesFrameCount(series) })}</span>
+    <small className={styles.frames} {...tooltip(t('studyBrowser.framesCount', { count }))}>
+      {FRAME_MARKS[state]}
+      {formatNumber(count, { isCount: true })}
+    </small>
   )
 }
+
+const FRAME_MARKS = { reading: <Spinner />, read: <Check aria-hidden className={styles.read} />, done: <Image aria-hidden /> }
 
 function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const { t } = useTranslation()
@@ -153,27 +161,27 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
   const isWithoutPicture = useStore(thumbnails, (made) => made.get(progressUidFor(series))?.picture === null)
-  // Nobody has asked for this series yet, and it will be read later.
-  if (!progress || progress.loaded === 0) return null
+  if (!progress || progress.total === 0) return null
   if (isFullyLoaded(progress) && !isReading) {
     // All files were read, but the image that was tried for the picture cannot be shown. The cell will tell how many cannot.
     if (isWithoutPicture && unreadable === 0) return null
     const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
     const Icon = unreadable > 0 ? TriangleAlert : CircleCheck
     return (
-      <small className={unreadable > 0 ? styles.unreadable : styles.loaded} {...tooltip(label)}>
+      <small role="status" aria-label={label} className={`${styles.load} ${unreadable > 0 ? styles.unreadable : styles.loaded}`}>
         <Icon aria-hidden />
-        <span>{label}</span>
+        <span {...tooltip(label)}>{label}</span>
       </small>
     )
   }
   const { loaded, total } = progress
   return (
-    <>
-      <small>{t('studyBrowser.loadingSliceCount', { loaded, total })}</small>
+    <small className={styles.load}>
+      <span>{t('studyBrowser.loadingSlices')}</span>
+      <span className={styles.loadCount}>{t('studyBrowser.loadingSliceCount', { loaded, total })}</span>
       <span className={styles.bar}>
-        <ProgressBar label={t('studyBrowser.loadingSlices')} value={loaded / total} />
+        <ProgressBar label={t('studyBrowser.loadingSlices')} value={loaded / total} total={total} />
       </span>
-    </>
+    </small>
   )
 }

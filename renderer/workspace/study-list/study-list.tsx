@@ -27,7 +27,7 @@ export function StudyList({ index: found }: { readonly index: DicomIndex }) {
   const [openKeyImages, setOpenKeyImages] = useState<ReadonlySet<string>>(new Set())
 
   const layout = useMemo(
-    () => layOut(index, (study) => ({ images: keyImagesOf(study).images, isOpen: openKeyImages.has(study.key) })),
+    () => layOut(index, (study) => ({ ...keyImagesOf(study), isOpen: openKeyImages.has(study.key) })),
     [index, keyImagesOf, openKeyImages],
   )
   const [scroller] = useState(createListScroller)

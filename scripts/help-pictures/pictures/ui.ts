@@ -38,7 +38,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
   'ui/02-series-list.png': {
     exam: 'heads',
     show: async (page) => {
-      await page.getByRole('img', { name: 'All slices loaded' }).nth(3).waitFor()
+      await page.getByRole('status', { name: 'All slices loaded' }).nth(3).waitFor()
       const area = await around([page.getByRole('navigation'), page.getByRole('complementary', { name: 'Studies' })])
       return async () => {
         const box = await area()
