@@ -59,7 +59,6 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
   const { t } = useTranslation('viewer')
   const isSeen = useStore(viewSettings, ({ drawPlane }) => drawPlane === plane)
   const isTarget = useStore(viewSettings, ({ mode }) => mode === 'draw') && isSeen
-  const isDrawn = useStore(pictures, ({ [plane]: picture }) => picture !== undefined)
   const position = slices[plane === 'coronal' ? 0 : 1]!
   /**
    * The first press of a double click may have set the point under the pointer, and the double click must not delete it
@@ -79,7 +78,7 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
           if (event.target !== clickedFirst.current) event.stopPropagation()
         }}
       >
-        <div data-view data-drawn={isDrawn || undefined} className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
+        <div data-view className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
         <Overlay plane={plane} isTarget={isTarget} />
         <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
         <div className={styles.texts}>

@@ -71,7 +71,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
     <div ref={grid} id={MPR_GRID_ID} className={styles.grid} style={{ gridTemplate: shape }}>
       {PLANES.map((plane) => (
         <MprViewport key={plane} plane={plane} cell={cells[plane]}>
-          {volume.isGrowing && isReady && plane !== planeOfSlices(volume.grid) && <p className={styles.growing}>{t('mpr.loadingVolume')}</p>}
+          {volume.isGrowing && isReady && plane !== planeOfSlices(volume.grid) && <p className={styles.building}>{t('mpr.loadingVolume')}</p>}
         </MprViewport>
       ))}
       {has3d && isInUse && (
@@ -80,7 +80,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
         </section>
       )}
       {!isReady && (
-        <p role="status" className={styles.waiting}>
+        <p role="status" className={styles.building}>
           {t('mpr.loadingVolume')}
         </p>
       )}

@@ -11,6 +11,9 @@ export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId
   if (!views.every(({ element }) => element.isConnected)) return false
   const viewports: ReturnType<typeof enablePlaneViewport>[] = []
   const areUp = () => viewports.every((viewport) => getEnabledViewport(viewport.id) === viewport)
+  // Until all voxels are on the graphics card, the toolkit draws grey blocks. A view that is only transparent keeps the keyboard.
+  const show = (areShown: boolean) => views.forEach(({ element }) => (element.style.opacity = areShown ? '' : '0'))
+  show(false)
   // Whenever a viewport is added, the toolkit draws all others again. So all are added first, and only then get the volume.
   for (const { element, viewportId, plane } of views) {
     viewports.push(enablePlaneViewport(element, viewportId, plane))
@@ -25,6 +28,7 @@ export async function showVolumeInPlanes(views: readonly PlaneView[], { volumeId
   if (!(await untilVolumeDrawn(volumeId)) || !areUp()) return false
   // The window may have changed its size since the viewports were added.
   viewports[0]?.getRenderingEngine().resize(false, true)
+  show(true)
   return true
 }
 
