@@ -33,7 +33,7 @@ async function closeWindow({ page }: RunningProgram): Promise<void> {
   await page.close({ runBeforeUnload: true })
 }
 
-test('asks for acceptance once, and for a rating at the third close, seldom, and never against the user’s will', async () => {
+test('asks for acceptance once, and for a rating from the third close on, until the user wants no more of it', async () => {
   const first = await start()
   await notice(first.page).waitFor()
   await first.page.keyboard.press('Escape')
@@ -47,35 +47,26 @@ test('asks for acceptance once, and for a rating at the third close, seldom, and
   await second.ended
 
   const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
-  const letMonthPass = ({ page }: RunningProgram) => page.evaluate(() => localStorage.setItem('orvelle.closeRating.lastShownAt', '1'))
 
   const third = await start()
   expect(await notice(third.page).count()).toBe(0)
   await closeWindow(third)
-  await rating(third).waitFor()
-  await closeWindow(third)
+  await rating(third).getByRole('button', { name: 'Not now' }).click()
   await third.ended
 
   const fourth = await start()
-  await letMonthPass(fourth)
   await closeWindow(fourth)
   await rating(fourth).waitFor()
-  // A reloaded page no longer shows the question, and does not ask it again so soon.
+  // A reloaded page no longer shows the question.
   await fourth.page.evaluate(() => location.reload())
   await fourth.page.getByText('Slice 1').first().waitFor()
   await closeWindow(fourth)
+  await rating(fourth).getByRole('button', { name: "Don't ask again" }).click()
   await fourth.ended
 
   const fifth = await start()
-  await letMonthPass(fifth)
   await closeWindow(fifth)
-  await rating(fifth).getByRole('button', { name: "Don't ask again" }).click()
   await fifth.ended
-
-  const sixth = await start()
-  await letMonthPass(sixth)
-  await closeWindow(sixth)
-  await sixth.ended
 })
 
 test('keeps a setting even if everything stops a second later and the browser loses all that it has stored', async () => {

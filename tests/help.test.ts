@@ -1,4 +1,7 @@
 /** The help opens at the right page, in the right language, and keeps the size that the user gives it. */
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
@@ -6,13 +9,21 @@ import { eventually, startProgram, type RunningProgram } from './start-program.t
 let program: RunningProgram
 let page: Page
 
+/** Holds a program in the place of the system's own, which notes the addresses that it should open. */
+let bin: string
+
 beforeAll(async () => {
-  program = await startProgram()
+  bin = await mkdtemp(path.join(tmpdir(), 'orvelle-opener-'))
+  await writeFile(path.join(bin, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${bin}/opened'\n`, { mode: 0o755 })
+  program = await startProgram({ env: { PATH: `${bin}:${process.env.PATH}` } })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
 })
 
-afterAll(() => program?.close())
+afterAll(async () => {
+  await program?.close()
+  await rm(bin, { recursive: true })
+})
 
 const help = (chapter = "What's new") => page.getByRole('dialog', { name: chapter })
 const open = () => page.getByRole('button', { name: 'Help', exact: true }).click()
@@ -67,11 +78,12 @@ it('grows on both sides, fills the window, and opens again as it was', async () 
   await help().waitFor({ state: 'detached' })
 })
 
-it('names the address for problems, also where no mail program is', async () => {
+it('opens a mail about a problem, and names the address for computers without a mail program', async () => {
   await page.getByRole('button', { name: 'Report', exact: true }).click()
   const dialog = page.getByRole('dialog', { name: 'Report a problem' })
   await dialog.getByText('support@orvelle.example').waitFor()
-  expect(await dialog.innerText()).toMatch(/What happened\?[^]*Orvelle \d/)
+  const mail = await eventually('the mail', () => readFile(path.join(bin, 'opened'), 'utf8').catch(() => ''))
+  expect(decodeURIComponent(mail)).toMatch(/^mailto:support@orvelle\.example\?subject=Orvelle[^]*What happened\?[^]*Orvelle \d/)
   await dialog.getByRole('button', { name: 'Close' }).click()
   await dialog.waitFor({ state: 'detached' })
 })

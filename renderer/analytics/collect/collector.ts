@@ -31,7 +31,7 @@ export function createCollector(send: Send, locale: () => Locale, now: () => num
     if (report.type === 'exportResult' && report.result === 'ok') take({ type: 'featureUsed', feature: 'export', exportKind: report.kind })
     // A disc that cannot be opened is counted as such, though it was looked for before anything of it was opened.
     const source = report.type === 'openFailed' && report.disc ? 'cd' : open.source
-    const outgoing = featureEvent(report, locale(), open.source) ?? (source && openingEvent(report, source, open.speed))
+    const outgoing = featureEvent(report, locale()) ?? (source && openingEvent(report, source, open.speed))
     if (outgoing && allows(outgoing.limits)) send(outgoing.name, outgoing.properties)
   }
   return {

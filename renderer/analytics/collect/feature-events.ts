@@ -1,5 +1,4 @@
 /** Makes the events about everything but the opening of sources: features, ratings, volumes, errors. */
-import type { SourceType } from '#shared/studies/library-records.ts'
 import type { Locale } from '#shared/windows/locale.ts'
 import {
   bucketCineFps, bucketDurationMs, bucketLesionCount, bucketMeasureElapsed, bucketSliceCount, bucketThumbnailMs,
@@ -29,16 +28,14 @@ function featureResult(report: Reports['featureResult']): Outgoing {
   return event('feature_result', properties, once('feature_result', feature, result))
 }
 
-function appError({ area, code, error, modality, seriesKind, decodeError }: Reports['appError'], source: SourceType | undefined): Outgoing {
+function appError({ area, code, error, modality, decodeError }: Reports['appError']): Outgoing {
   const errorClass = classifyErrorClass(error)
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : undefined
   const properties = {
     area,
     error_class: errorClass,
     code,
-    source: source ?? ('none' as const),
     modality,
-    series_kind: seriesKind,
     decode_error: decodeError ?? (area === 'open' ? mapDecodeError(text) : undefined),
     error_message: text,
     // A stack begins with the error's text, and a line of that text could pass for a line of the stack.
@@ -75,8 +72,7 @@ function volumeMeasured(report: Reports['volumeMeasured']): Outgoing {
   return event('volume_measure', properties, { key: `volume_measure:${step}`, times: step === 'panel_open' ? 1 : VOLUME_MEASURE_STEP_CAP })
 }
 
-/** `source` is the source that was opened last. */
-export function featureEvent(report: UsageReport, locale: Locale, source: SourceType | undefined): Outgoing | undefined {
+export function featureEvent(report: UsageReport, locale: Locale): Outgoing | undefined {
   switch (report.type) {
     case 'featureUsed': {
       const { feature, angleBucket, enabled, exportKind } = report
@@ -134,7 +130,7 @@ export function featureEvent(report: UsageReport, locale: Locale, source: Source
       return volumeMeasured(report)
 
     case 'appError':
-      return appError(report, source)
+      return appError(report)
     case 'hostEvent':
       return hostEvent(report)
     default:

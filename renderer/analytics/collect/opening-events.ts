@@ -17,8 +17,8 @@ const contentsOf = ({ images, seriesCount }: OpenedContents) => ({
   series_count_bucket: bucketCount(seriesCount),
 })
 
-const kindOf = (instances: OpenedContents['images']) => ({
-  modality: pickCoarseModality(instances), ...openInstanceDiagnosticProps(instances[0]),
+const kindOf = (images: OpenedContents['images']) => ({
+  modality: images.find(({ modality }) => modality)?.modality, ...openInstanceDiagnosticProps(images[0]),
 })
 
 function openIssues({ reasonCounts, modality }: Extract<UsageReport, { type: 'openIssues' }>, source: SourceType): Outgoing | undefined {
@@ -51,20 +51,19 @@ export function openingEvent(report: UsageReport, source: SourceType, speed: Ope
       })
     }
     case 'openFailed': {
-      const { reason, instances = [], files, disc, path, decodeError } = report
-      const kind = kindOf(instances)
+      const { reason, instances = [], files, disc, path } = report
+      const modality = pickCoarseModality(instances)
       const properties = {
         source,
         reason,
-        ...kind,
+        modality,
         total_files_bucket: ifGiven(files?.total, bucketCount),
         dicom_files_bucket: ifGiven(files?.dicom, bucketCount),
         rejected_files_bucket: ifGiven(files?.rejected, bucketCount),
         code: ifGiven(disc, mapCdUnavailableCode),
         file_kind: ifGiven(path, classifyAnalyticsFileKind),
-        decode_error: decodeError,
       }
-      return event('dicom_open_fail', properties, { key: `dicom_open_fail:${source}:${reason}:${kind.modality}`, everyMs: OPEN_FAIL_COOLDOWN_MS })
+      return event('dicom_open_fail', properties, { key: `dicom_open_fail:${source}:${reason}:${modality}`, everyMs: OPEN_FAIL_COOLDOWN_MS })
     }
     case 'openMilestone': {
       const { milestone, durationMs, interleave, leftover } = report

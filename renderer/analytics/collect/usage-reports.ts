@@ -87,7 +87,6 @@ type OpenReport =
       readonly disc?: CdOpenCode
       /** The path of a single file. Only the kind of the file is sent. */
       readonly path?: string
-      readonly decodeError?: EventProperties<'dicom_open_fail'>['decode_error']
     }
   | ({
       readonly type: 'openMilestone'
@@ -169,7 +168,6 @@ type ErrorReport =
       /** The error itself, from which its class is read. Its text is sanitised before it leaves the page. */
       readonly error?: unknown
       readonly modality?: string
-      readonly seriesKind?: EventProperties<'app_error'>['series_kind']
       /** When absent, it is read from the error's text. */
       readonly decodeError?: EventProperties<'app_error'>['decode_error']
     }

@@ -36,7 +36,7 @@ it('takes the words of the open files out of an error', () => {
   ]
   expect(withoutPrivateWords('Cannot read Doe^Jane of ŞERIFE in IMG0001 as 512 rows', files)).toBe('Cannot read ^ of in as 512 rows')
   setOpenFiles(() => files)
-  const error = { area: 'viewer', error_class: 'Error', code: 'other', error_message: 'jane doe' }
+  const error = { area: 'viewer', error_class: 'Error', code: 'other', error_message: 'jane doe', modality: 'jane' }
   expect(admit('app_error', error)).toEqual({ area: 'viewer', error_class: 'Error', code: 'other' })
 })
 

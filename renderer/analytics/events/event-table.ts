@@ -23,6 +23,11 @@ type Event = { readonly must?: Properties; readonly may?: Properties }
 const comment: Test<string> = (value) => (typeof value === 'string' ? value.trim().slice(0, MAX_RATING_COMMENT_CHARS) : undefined)
 
 const modality: Test<string> = (value) => (typeof value === 'string' ? coarseAnalyticsModality(value) : undefined)
+/** Leaves the property out where `modality` would answer "unknown". */
+const knownModality: Test<string> = (value) => {
+  const code = modality(value)
+  return code === 'unknown' ? undefined : code
+}
 const issueCount: Test<string> = (value) => {
   const [reason, count, ...rest] = typeof value === 'string' ? value.split(':') : []
   return isDiagnosticReasonCode(reason) && rest.length === 0 && oneOf(...bucketCount.names)(count) ? (value as string) : undefined
@@ -242,9 +247,7 @@ export const EVENTS = {
       ),
     },
     may: {
-      source: oneOf('folder', 'file', 'zip', 'cd', 'none'),
-      modality,
-      series_kind: oneOf('image', 'multiframe'),
+      modality: knownModality,
       decode_error: decodeError,
       error_message: errorTextForReport,
       error_stack: sanitizeErrorStack,

@@ -25,6 +25,7 @@ export function AboutModal({ onClose, onClearLocalData }: AboutModalProps) {
       title={<Trans i18nKey="slogan" components={{ emphasis: <em className={styles.emphasis} /> }} />}
       width="medium"
       closeLabel={t('about.close')}
+      blursPage
       onClose={onClose}
     >
       <div className={styles.program}>

@@ -1,12 +1,11 @@
 /** Decides whether the user is asked for a rating when the last window closes. */
 import { isMarked, mark, writeStored } from '../../ui/index.ts'
-import { isQuietTime, readNumber } from './quiet-time.ts'
+import { readNumber } from './quiet-time.ts'
 
 const CLOSE_RATING_MIN_LAUNCH_COUNT = 3
 const LAUNCH_COUNT_KEY = 'orvelle.closeRating.launchCount'
 const DISMISSED_NEVER_KEY = 'orvelle.closeRating.dismissedNever'
 const SUBMITTED_KEY = 'orvelle.closeRating.submitted'
-const LAST_SHOWN_KEY = 'orvelle.closeRating.lastShownAt'
 /** Marks that this window has been counted, even if its page is reloaded. */
 const LAUNCH_COUNTED_KEY = 'orvelle.closeRating.launchCounted'
 
@@ -14,7 +13,6 @@ type CloseRatingPromptState = {
   readonly launchCount: number
   readonly dismissedNever: boolean
   readonly submitted: boolean
-  readonly lastShownAt: number
 }
 
 export function readCloseRatingPromptState(): CloseRatingPromptState {
@@ -22,7 +20,6 @@ export function readCloseRatingPromptState(): CloseRatingPromptState {
     launchCount: readNumber(LAUNCH_COUNT_KEY),
     dismissedNever: isMarked(DISMISSED_NEVER_KEY),
     submitted: isMarked(SUBMITTED_KEY),
-    lastShownAt: readNumber(LAST_SHOWN_KEY),
   }
 }
 
@@ -43,10 +40,9 @@ export function noteCloseRatingLaunch(): void {
 
 export const persistCloseRatingSubmitted = () => mark(SUBMITTED_KEY)
 export const persistCloseRatingDismissedNever = () => mark(DISMISSED_NEVER_KEY)
-export const persistCloseRatingShown = (now: number) => writeStored(LAST_SHOWN_KEY, String(now))
 
 /** Nobody can rate a program well before having seen images in it a few times. */
-export function isCloseRatingEligible(state: CloseRatingPromptState, hasViewedStudy: boolean, now: number): boolean {
-  const { launchCount, dismissedNever, submitted, lastShownAt } = state
-  return !dismissedNever && !submitted && !isQuietTime(lastShownAt, now) && launchCount >= CLOSE_RATING_MIN_LAUNCH_COUNT && hasViewedStudy
+export function isCloseRatingEligible(state: CloseRatingPromptState, hasViewedStudy: boolean): boolean {
+  const { launchCount, dismissedNever, submitted } = state
+  return !dismissedNever && !submitted && launchCount >= CLOSE_RATING_MIN_LAUNCH_COUNT && hasViewedStudy
 }

@@ -46,12 +46,10 @@ export function CloseRatingModal() {
         value={comment}
         onChange={({ target }) => setComment(target.value.slice(0, MAX_RATING_COMMENT_CHARS))}
       />
-      <p className={styles.foot}>
-        <span>{t('closeRating.noPhi')}</span>
-        <span>
-          {normalizeComment(comment).length}/{MAX_RATING_COMMENT_CHARS}
-        </span>
+      <p className={styles.count}>
+        {normalizeComment(comment).length}/{MAX_RATING_COMMENT_CHARS}
       </p>
+      <p className={styles.foot}>{t('closeRating.noPhi')}</p>
     </Dialog>
   )
 }

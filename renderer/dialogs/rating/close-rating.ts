@@ -4,8 +4,7 @@ import { flushAnalyticsBeforeAppClose, reportUsage } from '../../analytics/index
 import { leaveWindow } from '../../leaving/index.ts'
 import { scanSession } from '../../session/index.ts'
 import {
-  isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingShown, persistCloseRatingSubmitted,
-  readCloseRatingPromptState,
+  isCloseRatingEligible, persistCloseRatingDismissedNever, persistCloseRatingSubmitted, readCloseRatingPromptState,
 } from './close-rating-eligibility.ts'
 import { normalizeComment, type RatingAction } from './rating-action.ts'
 
@@ -35,9 +34,8 @@ export function followCloseRequests(): () => void {
     if (requestId <= lastRequest) return
     lastRequest = requestId
     const answer = () => {
-      const isEligible = isLast && isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy, Date.now())
+      const isEligible = isLast && isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)
       if (!isEligible) return void letClose(requestId, FLUSH_UNASKED_MS)
-      persistCloseRatingShown(Date.now())
       closeRating.setState({ requestId })
     }
     leaveWindow(answer, () => void vexa.cancelClose(requestId))

@@ -5,7 +5,6 @@ import { normalizeComment } from './rating-action.ts'
 
 const COUNT = 'orvelle.closeRating.launchCount'
 const DAY_MS = 24 * 60 * 60 * 1000
-const NOW = Date.now()
 
 const storage = (stored: Map<string, string>) => ({
   getItem: (key: string) => stored.get(key) ?? null, setItem: (key: string, value: string) => void stored.set(key, value),
@@ -34,11 +33,9 @@ it.each([
   ['not without an image seen', {}, false, false],
   ['never after an answer', { submitted: true }, true, false],
   ['never after "never"', { dismissedNever: true }, true, false],
-  ['not again within thirty days', { lastShownAt: NOW - 29 * DAY_MS }, true, false],
-  ['again after that', { lastShownAt: NOW - 30 * DAY_MS }, true, true],
 ])('asks %s', (_, change, hasViewedStudy, isAsked) => {
-  const state = { launchCount: 3, dismissedNever: false, submitted: false, lastShownAt: 0, ...change }
-  expect(isCloseRatingEligible(state, hasViewedStudy, NOW)).toBe(isAsked)
+  const state = { launchCount: 3, dismissedNever: false, submitted: false, ...change }
+  expect(isCloseRatingEligible(state, hasViewedStudy)).toBe(isAsked)
 })
 
 it('leaves a feature’s user in peace for thirty days', () => {

@@ -16,6 +16,7 @@ export function FirstLaunchModal({ onAccept }: { readonly onAccept: () => void }
       className={styles.dialog ?? ''}
       onClose={() => {}}
       closesOnBackdrop={false}
+      blursPage
     >
       <p className={styles.tagline}>{t('tagline')}</p>
       <section id="first-launch-privacy" className={styles.privacy}>

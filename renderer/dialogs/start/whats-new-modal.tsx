@@ -30,7 +30,6 @@ export function WhatsNewModal({ version, onClose, onOpenHelp }: WhatsNewModalPro
         <>
           <Sparkles aria-hidden />
           {t('whatsNewModal.title')}
-          <small className={styles.version}>{t('whatsNewModal.version', { version })}</small>
         </>
       }
       width="medium"
@@ -53,6 +52,7 @@ export function WhatsNewModal({ version, onClose, onOpenHelp }: WhatsNewModalPro
         </>
       }
     >
+      <p className={styles.small}>{t('whatsNewModal.version', { version })}</p>
       <ul role="list" className={styles.list}>
         {FEATURES.map(({ id, icon: Icon, bullets }) => (
           <li key={id}>

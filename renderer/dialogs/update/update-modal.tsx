@@ -45,6 +45,7 @@ export function UpdateModal({ state }: { readonly state: Shown }) {
       closeLabel={t('update.later')}
       onClose={updateActions.dismiss}
       closesOnBackdrop={false}
+      blursPage
       actions={!isDownloading && <Actions state={state} />}
     >
       {/* The text has the focus, not a button. The dialog opens by itself, and a key that was meant for an image or a
@@ -69,10 +70,10 @@ function Actions({ state: { kind } }: { readonly state: Shown }) {
   if (kind === 'error') {
     return (
       <>
-        <Button variant="quiet" onClick={dismiss}>
+        <Button className={styles.secondary ?? ''} onClick={dismiss}>
           {t('update.dismiss')}
         </Button>
-        <Button icon={<ExternalLink />} onClick={openWebsiteDownload}>
+        <Button className={styles.secondary ?? ''} icon={<ExternalLink />} onClick={openWebsiteDownload}>
           {t('update.downloadFromWebsite')}
         </Button>
         <Button variant="primary" icon={<RefreshCw />} onClick={retry}>
@@ -90,7 +91,9 @@ function Actions({ state: { kind } }: { readonly state: Shown }) {
   }
   return (
     <>
-      <Button onClick={dismiss}>{t('update.later')}</Button>
+      <Button className={styles.secondary ?? ''} onClick={dismiss}>
+        {t('update.later')}
+      </Button>
       {kind === 'storeAvailable' ? (
         <Button variant="primary" icon={<ExternalLink />} onClick={openStore}>
           {t('update.openStore')}

@@ -1,9 +1,9 @@
 /** The dialogs of the main window that this page itself opens. Updates and the rating at the end have stores of their own. */
 import { createStore } from 'zustand/vanilla'
 import { checkAcceptance, DISCLAIMER_ACCEPTED_KEY, reportUsage } from '../../analytics/index.ts'
-import { mark } from '../../ui/index.ts'
+import { i18n, mark } from '../../ui/index.ts'
 import { version } from '../../../package.json'
-import { formatOsLabel } from '../about/report-problem.ts'
+import { buildReportProblemMailto, formatOsLabel } from '../about/report-problem.ts'
 import { noteCloseRatingLaunch } from '../rating/close-rating-eligibility.ts'
 import { isFirstLaunch } from '../start/first-launch.ts'
 import { shouldShowMultiViewportTips } from '../start/multi-viewport-tips.ts'
@@ -11,15 +11,13 @@ import { takeWhatsNewDecision } from '../start/whats-new.ts'
 
 type OpenDialogs = {
   readonly opened: 'about' | 'help' | 'reportProblem' | null
-  /** The operating system, as the report of a problem names it. */
-  readonly os: string
   readonly mustAcceptPrivacy: boolean
   readonly isShowingTips: boolean
   readonly whatsNewVersion: string | null
 }
 
 export const openDialogs = createStore(
-  (): OpenDialogs => ({ opened: null, os: '', mustAcceptPrivacy: false, isShowingTips: false, whatsNewVersion: null }),
+  (): OpenDialogs => ({ opened: null, mustAcceptPrivacy: false, isShowingTips: false, whatsNewVersion: null }),
 )
 
 /**
@@ -50,14 +48,13 @@ export function acceptPrivacy(): void {
 export const openAbout = () => openDialogs.setState({ opened: 'about' })
 export const openHelp = () => openDialogs.setState({ opened: 'help' })
 
-/**
- * Opens a dialog with the address and a text to fill in. A mail program is only opened from there: many computers have none, and
- * open an empty browser window instead without saying so.
- */
+/** Opens a mail to fill in, and a dialog with the address for computers without a mail program, which don't say that they have none. */
 export async function reportProblem(): Promise<void> {
   reportUsage({ type: 'reportIssueOpened' })
+  openDialogs.setState({ opened: 'reportProblem' })
   const [platform, osRelease] = await Promise.all([vexa.getAppPlatform(), vexa.getOsRelease()]).catch(() => ['', ''] as const)
-  openDialogs.setState({ opened: 'reportProblem', os: formatOsLabel(platform, osRelease) })
+  const text = i18n.t('reportProblem.mailBody', { version, os: formatOsLabel(platform, osRelease) })
+  await vexa.openExternal(buildReportProblemMailto(i18n.t('reportProblem.mailSubject'), text))
 }
 
 /** Shows the tips on linked cells if one cell is about to become several. Must be called before the layout changes. */

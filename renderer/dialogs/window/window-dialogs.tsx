@@ -32,8 +32,9 @@ async function clearLocalData(): Promise<void> {
 
 /** All dialogs of the main window that are not part of a feature. */
 export function WindowDialogs() {
-  const { opened, os } = useStore(openDialogs)
-  const close = () => openDialogs.setState({ opened: null })
+  const opened = useStore(openDialogs, (dialogs) => dialogs.opened)
+  // What a closed dialog had begun may end while the next one is open, which then stays.
+  const close = () => openDialogs.setState((now) => (now.opened === opened ? { opened: null } : {}))
   return (
     <>
       {opened === 'about' && <AboutModal onClose={close} onClearLocalData={clearLocalData} />}
@@ -42,7 +43,7 @@ export function WindowDialogs() {
           <HelpModal onClose={close} />
         </Suspense>
       )}
-      {opened === 'reportProblem' && <ReportProblemModal os={os} onClose={close} />}
+      {opened === 'reportProblem' && <ReportProblemModal onClose={close} />}
       <FirstNotice />
     </>
   )

@@ -1,6 +1,8 @@
+import { CircleCheck, CircleX } from 'lucide-react'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Dialog, Notice } from '../../ui/index.ts'
+import { Dialog } from '../../ui/index.ts'
+import styles from './copy-notice.module.css'
 import { ExportKeys } from './export-keys.tsx'
 
 export function CopyNotice({ isCopied, onClose }: { readonly isCopied: boolean; readonly onClose: () => void }) {
@@ -9,13 +11,17 @@ export function CopyNotice({ isCopied, onClose }: { readonly isCopied: boolean; 
   return (
     <Dialog
       alert={{ titleId: `${id}-title`, textId: id }}
-      title={t(isCopied ? 'copyImage.modalTitleSuccess' : 'copyImage.modalTitleFailed')}
+      title={
+        <>
+          {isCopied ? <CircleCheck aria-hidden color="var(--success)" /> : <CircleX aria-hidden color="var(--danger)" />}
+          {t(isCopied ? 'copyImage.modalTitleSuccess' : 'copyImage.modalTitleFailed')}
+        </>
+      }
+      className={styles.notice ?? ''}
       onClose={onClose}
     >
       <ExportKeys />
-      <div id={id}>
-        <Notice tone={isCopied ? 'success' : 'error'}>{t(isCopied ? 'copyImage.success' : 'copyImage.failed')}</Notice>
-      </div>
+      <p id={id}>{t(isCopied ? 'copyImage.success' : 'copyImage.failed')}</p>
     </Dialog>
   )
 }

@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { noteIssue } from '../../imaging/index.ts'
 import { holdWork } from '../../leaving/index.ts'
 import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, type Cell, type Picture } from '../../viewer/index.ts'
@@ -38,7 +39,8 @@ export function cancelExport(): void {
   holdWork({ exports: 0 })
 }
 
-const countIssue = (reason: DiagnosticReasonCode) => reportUsage({ type: 'openIssues', reasonCounts: { [reason]: 1 } })
+/** Told with the next report on the series that is being looked at. */
+const countIssue = (reason: DiagnosticReasonCode, cell = activeCell(grid.getState())) => noteIssue(reason, cell ? { seriesUID: cell.seriesUID } : {})
 
 type Outcome = { readonly result: 'ok' | 'cancel' } | { readonly result: 'error'; readonly failure: ExportFailure }
 
@@ -138,7 +140,7 @@ export async function copyImage(): Promise<void> {
   const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
   const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS), isLast)).catch(() => false) : false
   if (!isLast()) return
-  if (cell && !isCopied) countIssue('export_frame_failed')
+  if (cell && !isCopied) countIssue('export_frame_failed', cell)
   noteCopied(isCopied)
 }
 

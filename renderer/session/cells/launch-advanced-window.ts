@@ -100,6 +100,7 @@ async function openFor(kind: AdvancedWindowKind, series: IndexSeries, more: Pick
   isLaunching = false
   if (reply.ok) {
     advancedWindow.setState({ session })
+    if (!more.isUnasked && (kind === 'mpr' || kind === 'volume3d')) reportUsage({ type: 'featureUsed', feature: kind })
     void completeSeries(kind, session)
   } else {
     if (hasClosedMeanwhile) advancedWindow.setState({ session: null })

@@ -13,6 +13,8 @@ type DialogProps = {
   readonly width?: 'small' | 'medium' | 'large'
   /** Set it to false where a stray press would lose something, such as typed text or a running export. */
   readonly closesOnBackdrop?: boolean
+  /** For dialogs that have nothing to do with what lies behind them. */
+  readonly blursPage?: boolean
   /** Buttons at the lower right, the main one last. */
   readonly actions?: ReactNode
   /** For a message that screen readers read out at once: the ids of its title and its text. */
@@ -25,7 +27,7 @@ type DialogProps = {
 
 /** The dialog is open as long as it is mounted. Then the focus returns to where it was before. */
 export function Dialog({
-  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, actions, alert, describedBy, className = '', children,
+  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, blursPage = false, actions, alert, describedBy, className = '', children,
 }: DialogProps) {
   const ownTitleId = useId()
   const titleId = alert?.titleId ?? ownTitleId
@@ -34,7 +36,7 @@ export function Dialog({
       role={alert && 'alertdialog'}
       aria-labelledby={titleId}
       aria-describedby={alert?.textId ?? describedBy}
-      className={`${styles.dialog} ${styles[width]} ${className}`}
+      className={`${styles.dialog} ${styles[width]} ${blursPage ? styles.blurring : ''} ${className}`}
       onClose={onClose}
       closesOnBackdrop={closesOnBackdrop}
     >

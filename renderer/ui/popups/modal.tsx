@@ -88,7 +88,7 @@ export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: M
         onClose()
       }}
       onPointerDown={(event) => {
-        if (closesOnBackdrop && event.target === event.currentTarget) onClose()
+        if (closesOnBackdrop && event.button === 0 && event.target === event.currentTarget) onClose()
       }}
     >
       <OwnDialog value={dialog}>{children}</OwnDialog>

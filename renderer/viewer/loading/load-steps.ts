@@ -1,5 +1,4 @@
 /** Carries out the steps of loading a series: reads files, sets up the viewport and shows images. */
-import { sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
@@ -112,9 +111,8 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     noteIssue('series_load_failed', { seriesUID })
     if (loadErrorKey(error) !== 'pathNotAllowed') {
       const [first] = cell.instances()
-      const seriesKind = first && sharesFile(first) ? 'multiframe' : 'image'
       const decodeError = DECODE_ERRORS[error instanceof UnreadableImageError ? error.reason : '']
-      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, seriesKind, decodeError })
+      reportUsage({ type: 'appError', area: 'open', code: 'other', error, modality: first?.modality, decodeError })
     }
     // The host may have read all files, so that the series would count as loaded. That none of its images can be shown is known only here.
     const failed = countLost(load())

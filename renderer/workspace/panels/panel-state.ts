@@ -1,5 +1,6 @@
 /** Keeps which panels of the main window are open. The user's choices are stored for the next start. */
 import { createStore } from 'zustand/vanilla'
+import { reportUsage } from '../../analytics/index.ts'
 import { visibleSlotCount, type LayoutPreset } from '../../viewer/index.ts'
 import { grid } from '../../session/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
@@ -88,6 +89,7 @@ export function toggleStudyPanel(): void {
 
 export function setLeftRailExpanded(leftRailExpanded: boolean): void {
   writePanelFlag(LEFT_RAIL_EXPANDED_KEY, leftRailExpanded)
+  reportUsage({ type: 'sidebarPinned', isPinned: leftRailExpanded })
   panelState.setState({ leftRailExpanded })
 }
 

@@ -60,8 +60,7 @@ async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: Sca
     const isEmpty = !instances.some(({ kind }) => isNonImageKind(kind))
     const files = { total: scan.totalFiles, dicom: scan.dicomFiles, rejected: scan.rejectedFiles }
     const path = record.source === 'file' ? { path: scanSession.getState().openedPath ?? '' } : {}
-    const damaged = scan.refusals?.some(({ reason }) => reason === 'unparsable') ? { decodeError: 'corrupt' as const } : {}
-    if (isEmpty && !isCutShort) reportUsage({ type: 'openFailed', reason: 'no_viewable', files, instances, ...path, ...damaged })
+    if (isEmpty && !isCutShort) reportUsage({ type: 'openFailed', reason: 'no_viewable', files, instances, ...path })
     end()
   }
   reportIssues()

@@ -1,8 +1,7 @@
 /** What the main window tells the statistics, in builds that have any. */
-import { isAnalyticsEnabled, keepPrivate, reportUsage } from '../../analytics/index.ts'
-import { advancedWindow, libraryEntries, scanSession, scanSessionApi, type ScanSessionState } from '../../session/index.ts'
+import { isAnalyticsEnabled, keepPrivate } from '../../analytics/index.ts'
+import { libraryEntries, scanSession, scanSessionApi, type ScanSessionState } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
-import { panelState } from '../panels/panel-state.ts'
 import { followLoading } from './follow-loading.ts'
 
 /** Texts of sources that were closed. An error may still quote them later, and is reported without them. */
@@ -31,15 +30,8 @@ function* openFiles(): Generator<unknown> {
 export function followUsage(): () => void {
   if (!isAnalyticsEnabled()) return () => {}
   keepPrivate(openFiles)
-  reportUsage({ type: 'sidebarPinned', isPinned: panelState.getState().leftRailExpanded })
   return endAll([
     followLoading(),
     scanSession.subscribe((now, before) => now.epoch !== before.epoch && noteClosed(before)),
-    panelState.subscribe(({ leftRailExpanded: isPinned }, before) => {
-      if (isPinned !== before.leftRailExpanded) reportUsage({ type: 'sidebarPinned', isPinned })
-    }),
-    advancedWindow.subscribe(({ session }) => {
-      if (session?.kind === 'mpr' || session?.kind === 'volume3d') reportUsage({ type: 'featureUsed', feature: session.kind })
-    }),
   ])
 }

@@ -2,8 +2,6 @@ export const reportProblem = {
   title: 'Report a problem',
   body: 'Write to us what happened and what you expected. Please send no images and no patient information.',
   copy: 'Copy address',
-  copyText: 'Copy text',
-  openMail: 'Open mail program',
   copied: 'Copied',
   close: 'Close',
   mailSubject: 'Orvelle: problem report',

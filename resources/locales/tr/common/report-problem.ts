@@ -2,8 +2,6 @@ export const reportProblem = {
   title: 'Sorun bildirin',
   body: 'Ne olduğunu ve ne beklediğinizi bize yazın. Lütfen görüntü veya hasta bilgisi göndermeyin.',
   copy: 'Adresi kopyala',
-  copyText: 'Metni kopyala',
-  openMail: 'E-posta programını aç',
   copied: 'Kopyalandı',
   close: 'Kapat',
   mailSubject: 'Orvelle: sorun bildirimi',
