@@ -109,11 +109,8 @@ function* splitPhaseChildren(series: IndexSeries, files: readonly InstanceRecord
   }))
 }
 
-/** What decides where a row stands in the study list. */
-export type SeriesPlace = Omit<IndexSeries, 'instances'> & { readonly instances: { readonly length: number } }
-
 /** The order of rows in the study list. Phases of one series stand behind each other. */
-export function compareSeries(left: SeriesPlace, right: SeriesPlace): number {
+export function compareSeries(left: IndexSeries, right: IndexSeries): number {
   const order =
     compareNumbers(left.seriesNumber, right.seriesNumber) ||
     compareTexts(left.seriesDescription, right.seriesDescription) ||

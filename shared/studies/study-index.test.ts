@@ -202,14 +202,13 @@ describe('an index that grows', () => {
     expect(builder.apply([])).toEqual(buildDicomIndex([...headers, ...other]))
   })
 
-  test('keeps what a DICOMDIR lists in its place when the headers tell more, and puts new rows among it', () => {
+  test('puts what a DICOMDIR lists in order anew when the headers tell more', () => {
     const named = [{ studyInstanceUID: 'a', seriesInstanceUID: 'a1' }, { studyInstanceUID: 'b', seriesInstanceUID: 'b1', studyDescription: 'Head' }]
     const listed = [...named, { studyInstanceUID: 'b', seriesInstanceUID: 'b2' }].map((fields, at) => record({ studyDate: '20240105', seriesNumber: at, ...fields }))
     const builder = createIndexBuilder()
     const uids = (records: readonly InstanceRecord[]) => seriesOf(builder.apply(records)).map((row) => row.seriesInstanceUID)
     expect(uids(listed.map((each) => ({ ...each, isUnread: true as const })))).toEqual(['a1', 'b1', 'b2'])
-    expect(uids([{ ...listed[0]!, studyDescription: 'Neck' }, { ...listed[1]!, seriesNumber: 9 }, listed[2]!])).toEqual(['a1', 'b1', 'b2'])
-    expect(uids([record({ studyDate: '20240105', studyInstanceUID: 'b', seriesInstanceUID: 'new', seriesNumber: 0 })])).toEqual(['a1', 'new', 'b1', 'b2'])
+    expect(uids([{ ...listed[0]!, studyDescription: 'Neck' }, { ...listed[1]!, seriesNumber: 9 }, listed[2]!])).toEqual(['b2', 'b1', 'a1'])
   })
 
   test.each<[name: string, listed: string, header: Partial<InstanceRecord>, isSame: boolean]>([

@@ -6,7 +6,7 @@ import type { InstanceKind } from '../images/object-kinds.ts'
 import { listedObject, type ListedObject } from '../images/listed-object.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { finish, RECORDS_PER_STEP, type Steps } from '../steps.ts'
-import { compareSeries, seriesRows, type IndexSeries, type SeriesPlace } from './series-rows.ts'
+import { compareSeries, seriesRows, type IndexSeries } from './series-rows.ts'
 import { markOf, studyKeyOf } from './study-key.ts'
 
 export type { IndexSeries }
@@ -72,23 +72,14 @@ type Group = {
   /** The identifier that its rows have or begin with. */
   rowUid: string
   rows: readonly IndexSeries[]
-  /**
-   * What a DICOMDIR told of the first row, which says less than the images' headers. The rows keep their place by it once
-   * the headers are read, or a click would hit another series than the one that the user saw.
-   */
-  placedAs?: SeriesPlace
   attachments: readonly StudyAttachment[]
 }
-
-type StudyPlace = Pick<IndexStudy, 'studyInstanceUID' | 'studyDate' | 'studyDescription'>
 
 type Study = {
   readonly patient: Patient
   readonly uid: string
   readonly groups: Map<string, Group>
   row?: IndexStudy
-  /** What a DICOMDIR told of the study, which keeps its place by it like the rows of a series. */
-  placedAs?: StudyPlace
 }
 
 type Patient = {
@@ -256,11 +247,7 @@ function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
 function* readGroup(group: Group): Steps<void> {
   const { kind } = group
   if (isStudyAttachmentKind(kind)) group.attachments = attachmentsOf(group.records.values())
-  else {
-    group.rows = yield* seriesRows(group.rowUid, group.records.values(), kind)
-    const [first] = group.rows
-    if (first?.instances[0]?.isUnread) group.placedAs ??= { ...first, instances: { length: first.instances.length } }
-  }
+  else group.rows = yield* seriesRows(group.rowUid, group.records.values(), kind)
 }
 
 /**
@@ -311,30 +298,12 @@ function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
 
 function studyRow(study: Study): IndexStudy | undefined {
   const groups = [...study.groups.values()]
-  const series = inPlace(groups.filter(({ rows }) => rows.length > 0), ({ rows }) => rows[0]!, compareSeries).flatMap(({ rows }) => rows)
+  const series = groups.flatMap((group) => group.rows).toSorted(compareSeries)
   const presentationStates = study.groups.get('presentationState')?.attachments ?? []
   const keyObjects = study.groups.get('keyObject')?.attachments ?? []
   if (series.length + presentationStates.length + keyObjects.length === 0) return undefined
-  const row = { studyInstanceUID: study.uid, ...describeStudy(study, groups, series), series, presentationStates, keyObjects }
-  const { studyInstanceUID, studyDate, studyDescription } = row
-  if (firstRecord(study)?.isUnread) study.placedAs ??= { studyInstanceUID, studyDate, studyDescription }
-  return row
+  return { studyInstanceUID: study.uid, ...describeStudy(study, groups, series), series, presentationStates, keyObjects }
 }
-
-/** Sorts groups or studies by their rows, or by the places that these have already. */
-function inPlace<Node extends { readonly placedAs?: Place }, Place>(
-  nodes: readonly Node[],
-  rowOf: (node: Node) => Place,
-  compare: (left: Place, right: Place) => number,
-): Node[] {
-  return nodes.toSorted((left, right) => compare(left.placedAs ?? rowOf(left), right.placedAs ?? rowOf(right)))
-}
-
-const compareStudies = (left: StudyPlace, right: StudyPlace): number =>
-  compareTexts(right.studyDate, left.studyDate) ||
-  compareTexts(left.studyDescription, right.studyDescription) ||
-  // Files are found in another order each time, but a folder that is opened again must look the same.
-  compareTexts(left.studyInstanceUID, right.studyInstanceUID)
 
 /** Describes a study by its first images: reports and the like may leave these values out, or come from another device. */
 function describeStudy({ uid }: Study, groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'key' | 'studyDate' | 'studyDescription' | 'modality'> {
@@ -350,8 +319,13 @@ function describeStudy({ uid }: Study, groups: readonly Group[], series: readonl
 }
 
 function patientRow(patient: Patient): IndexPatient | undefined {
-  const listed = [...patient.studies.values()].filter(({ row }) => row)
-  const studies = rowsOf(inPlace(listed, ({ row }) => row!, compareStudies))
+  const studies = rowsOf(patient.studies.values()).toSorted(
+    (left, right) =>
+      compareTexts(right.studyDate, left.studyDate) ||
+      compareTexts(left.studyDescription, right.studyDescription) ||
+      // Files are found in another order each time, but a folder that is opened again must look the same.
+      compareTexts(left.studyInstanceUID, right.studyInstanceUID),
+  )
   if (studies.length === 0) return undefined
   const first = [...patient.studies.values()].map(firstRecord).find(Boolean)
   const { patientName, patientId } = patient.header ?? first ?? {}
