@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -52,4 +53,10 @@ test.each([
   await writeFiles(folder, Object.fromEntries(files.map((file) => [file, ''])))
   const found = await findDicomdir(folder)
   expect(found && path.relative(folder, found)).toBe(expected)
+})
+
+test('the directory at the top is found among any number of files', async () => {
+  for (let at = 0; at <= 20_000; at++) writeFileSync(path.join(folder, `${at}`), '')
+  await writeFiles(folder, { DICOMDIR: '' })
+  expect(await findDicomdir(folder)).toBe(path.join(folder, 'DICOMDIR'))
 })

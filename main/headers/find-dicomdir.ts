@@ -1,5 +1,7 @@
 /** The directory file of a disc, or of a disc's copy. */
+import { lstat } from 'node:fs/promises'
 import path from 'node:path'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { readFolder, type FolderListings } from '../files/walk-files.ts'
 import type { FolderEntry } from '../files/windows-folder.ts'
 
@@ -15,6 +17,11 @@ const AT_ONCE = 8
  * `listings`, so that a walk that follows need not list it again.
  */
 export async function findDicomdir(top: string, listings: FolderListings = new Map()): Promise<string | undefined> {
+  // A folder of a hundred thousand files need not be listed for the one whose name is known.
+  for (const name of ['DICOMDIR', 'dicomdir']) {
+    const file = path.join(top, name)
+    if (await lstat(systemPath(file)).then((status) => status.isFile(), () => false)) return file
+  }
   const found: string[] = []
   let entries = 0
   let folders = [top]
