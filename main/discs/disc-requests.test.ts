@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { CdFillStatus, CdOpenResult, ScanPartial } from '#shared/studies/scan-records.ts'
+import type { CdFillStatus, CdOpenResult, ScanPartial, ScanProgress } from '#shared/studies/scan-records.ts'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
@@ -30,12 +30,12 @@ let reads: string[]
 let gate: Promise<unknown>
 let shown: MessageBox | undefined
 let partials: ScanPartial[]
+let progress: ScanProgress[]
+let told: Readonly<Record<string, unknown[]>>
 
 const disc = (...names: string[]) => path.join(folder, 'disc', ...names)
 const ask = <T>(channel: string, argument?: unknown, window = 1) =>
-  answerRequest({ id: window, send: (event, payload) => void (event === 'dicom:scanPartial' && partials.push(payload as ScanPartial)) }, window, channel, [
-    argument,
-  ]) as Promise<T>
+  answerRequest({ id: window, send: (event, payload) => void told[event]?.push(payload) }, window, channel, [argument]) as Promise<T>
 const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
 const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 20_000)
 const copies = () => readdir(path.join(folder, 'data/cd-cache'), { recursive: true })
@@ -64,6 +64,8 @@ beforeEach(async () => {
   mounts = [{ mountPath: disc(), label: 'D:', hasMedia: true }]
   reads = []
   partials = []
+  progress = []
+  told = { 'dicom:scanPartial': partials, 'dicom:scanProgress': progress }
   gate = Promise.resolve()
   setDiscDrives({
     list: async () => mounts,
@@ -249,6 +251,9 @@ test('without a DICOMDIR the start of every file is read, one at a time, and onl
   const refusals = [{ filePath: disc('x/3'), reason: 'unparsable' }]
   expect(await opening).toMatchObject({ ok: true, scan: { totalFiles: 4, dicomFiles: 2, rejectedFiles: 2, refusedFiles: 1, refusals } })
   await asked
+  // The user follows how the disc is listed before anything is read.
+  expect(progress[0]).toEqual({ filesProcessed: 1, dicomFilesFound: 0 })
+  expect(progress.at(-1)).toEqual({ filesProcessed: 4, dicomFilesFound: 2, totalFilesExpected: 4 })
   expect(reads.toSorted()).toEqual(['x/1', 'x/2', 'x/3'])
   await rm(disc('x'), { recursive: true })
   expect(await openDisc()).toEqual({ ok: false, code: 'NO_DICOM' })

@@ -11,7 +11,7 @@ import type { FolderListings } from '../files/walk-files.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
-import { openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
+import { FEED_INTERVAL_MS, openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
 import { listDicomdir } from '../scan/scan-folder.ts'
 import { createOmissionList, type OmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
@@ -93,7 +93,7 @@ async function readOthers(listed: number, disc: OpenDisc, fill: DiscFill, feed: 
   if (!(await feed.isSameDisc())) return
   const known = { count: listed, has: (file: string) => feed.get(file) !== undefined }
   try {
-    await readFiles(await listDisc(disc, { maxFiles, known }, feed.omissions, signal), disc, fill, feed, signal)
+    await readFiles(await listDisc(disc, { maxFiles, known }, feed.omissions, { signal }), disc, fill, feed, signal)
   } catch {
     // The user has taken the disc out. What is listed stays.
     signal.throwIfAborted()
@@ -121,7 +121,7 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
 /** Without a DICOMDIR each file of the disc is read to find out what it is. */
 async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: FolderListings): Promise<ScanResult> {
   const omissions = createOmissionList()
-  const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options.signal)
+  const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options)
   const isSameDisc = await watchDisc(disc.mountPath, ...files.slice(0, 1))
   const feed = openScanFeed(disc.mountPath, options, files.length, omissions, isSameDisc)
   const fill = createDiscFill(feed)
@@ -133,11 +133,20 @@ async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: Fold
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }
 
-async function listDisc(disc: OpenDisc, limits: Parameters<typeof listFiles>[1], omissions: OmissionList, signal: AbortSignal): Promise<string[]> {
+async function listDisc(
+  disc: OpenDisc,
+  limits: Parameters<typeof listFiles>[1],
+  omissions: OmissionList,
+  { signal, onProgress }: Pick<ScanOptions, 'signal' | 'onProgress'>,
+): Promise<string[]> {
   const files: string[] = []
+  let toldAt = -Infinity
   for await (const batch of listFiles([disc.mountPath], limits, omissions)) {
     signal.throwIfAborted()
     for (const { filePath } of batch) files.push(filePath)
+    if (performance.now() < toldAt + FEED_INTERVAL_MS) continue
+    toldAt = performance.now()
+    onProgress?.({ filesProcessed: files.length, dicomFilesFound: 0 })
   }
   return files
 }

@@ -35,6 +35,13 @@ test.each([
   ])
 })
 
+test('a series that states no modality has that of its study', async () => {
+  const series = (SeriesNumber: number, Modality?: string) => ({ path: `${SeriesNumber}`, attributes: { SeriesNumber, Modality, ModalitiesInStudy: ['MR'] } })
+  await writeFiles(folder, { DICOMDIR: makeDicomdir([series(1), series(2, 'PT')]), 1: '', 2: '' })
+  const { records } = await readDicomdir(path.join(folder, 'DICOMDIR'), folder)
+  expect(records.map(({ modality }) => modality)).toEqual(['MR', 'PT'])
+})
+
 test('only files that lie in the disc are listed, by the names that they have there', async () => {
   const names = ['images/im1', '../secret', 'D:/images/im2', 'images/gone', 'images']
   const dicomdir = makeDicomdir(names.map((name) => ({ path: name.toUpperCase() })))

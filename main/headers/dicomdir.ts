@@ -32,6 +32,8 @@ const FIELDS = new Map<number, keyof Description>([
   [0x0008103e, 'seriesDescription'],
   [0x00200011, 'seriesNumber'],
   [0x00080060, 'modality'],
+  // Those of the whole study, which stand in for the modality that a series does not state.
+  [0x00080061, 'modality'],
   [0x00200013, 'instanceNumber'],
   [0x00041510, 'sopClassUID'],
   [0x00041511, 'sopInstanceUID'],
@@ -151,7 +153,7 @@ function describe(item: DicomDataSet): Partial<Description> {
   for (const tag of item.elements.keys()) {
     const field = FIELDS.get(tag)
     const value = field && (NUMBERS.has(field) ? getNumber(item, tag) : getString(item, tag))
-    if (value !== undefined) values[field as keyof Description] = value
+    if (value !== undefined) values[field as keyof Description] ??= value
   }
   const described = values as Partial<Description>
   const kind = resolveInstanceKind(described.sopClassUID, described.transferSyntaxUID)

@@ -25,7 +25,7 @@ const TRANSFER_SYNTAX_UIDS = {
 
 const LEVELS = [
   { type: 'PATIENT', key: 'PatientID', names: ['PatientName', 'PatientID'] },
-  { type: 'STUDY', key: 'StudyInstanceUID', names: ['StudyInstanceUID', 'StudyDate', 'StudyDescription'] },
+  { type: 'STUDY', key: 'StudyInstanceUID', names: ['StudyInstanceUID', 'StudyDate', 'StudyDescription', 'ModalitiesInStudy'] },
   { type: 'SERIES', key: 'SeriesInstanceUID', names: ['SeriesInstanceUID', 'SeriesNumber', 'SeriesDescription', 'Modality'] },
 ] as const
 
