@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { CdFillStatus, CdOpenResult, ScanPartial, ScanProgress } from '#shared/studies/scan-records.ts'
+import type { CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress } from '#shared/studies/scan-records.ts'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeDicom } from '../../tests/dicom/make-dicom.ts'
 import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
@@ -93,7 +93,7 @@ async function writeListedDisc(): Promise<void> {
   await writeFiles(disc(), { DICOMDIR: makeDicomdir(files), ...Object.fromEntries(files.map((file) => [file.path, makeDicom(file.attributes)])) })
 }
 
-test('the log tells how a disc was read', async () => {
+test('log and figures tell how a disc was read, also what no page has asked for', async () => {
   await writeListedDisc()
   let open = () => {}
   gate = new Promise<void>((resolve) => (open = resolve))
@@ -104,6 +104,9 @@ test('the log tells how a disc was read', async () => {
   await asked
   await filled()
   await ask('fs:readFile', disc('B/1'))
+  const figures = await ask<OpenReadStats>('analytics:openReadStats')
+  expect(figures).toMatchObject({ misses: 9, cacheWarm: false })
+  expect(figures.bytes).toBeGreaterThan(9 * makeDicom().length)
 
   const logs = path.join(folder, 'data/logs/cd-perf')
   const [log = ''] = await readdir(logs)
@@ -121,6 +124,21 @@ test('the log tells how a disc was read', async () => {
   expect(of('fillBatch').reduce((files, batch) => files + Number(batch.files), 0)).toBeGreaterThan(6)
   expect(of('windowWarm')).toMatchObject([{ series: expect.stringMatching(/\.2$/), windowSize: 41 }])
   expect(of('ingest complete')).toMatchObject([{ files: 9, ingested: 9 }])
+})
+
+test('log and figures tell how the files of a folder were read', async () => {
+  await writeFiles(disc(), { IM: makeDicom() })
+  await grantPath(disc())
+  // The first line finds out that the log of the test before has gone.
+  for (let time = 0; time < 2; time++) {
+    await ask('dicom:scanFolder', disc())
+    await ask('fs:readFile', disc('IM'))
+  }
+  const figures = await ask<OpenReadStats>('analytics:openReadStats')
+  expect(figures.hits + figures.misses).toBeGreaterThan(0)
+  const logs = path.join(folder, 'data/logs/cd-perf')
+  const [log = ''] = await readdir(logs)
+  expect(await readFile(path.join(logs, log), 'utf8')).toContain(`"event":"readEnd","src":"cd"`)
 })
 
 test('a disc is listed at once and read once; what memory gives up comes from copies, which go with the disc', async () => {

@@ -6,6 +6,7 @@ import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { logDisc } from '../files/disc-log.ts'
+import { noteFileRead } from '../files/open-read-stats.ts'
 import { peekCachedFileBytes } from '../files/read-cache.ts'
 import type { FolderListings } from '../files/walk-files.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
@@ -16,9 +17,9 @@ import { listDicomdir } from '../scan/scan-folder.ts'
 import { createOmissionList, type OmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
 import { watchDisc } from '../scan/watch-disc.ts'
+import { createBatchLog } from './batch-log.ts'
 import { readHeaderFromDrive } from './disc-drives.ts'
 import { createDiscFill, type DiscFill } from './disc-fill.ts'
-import { createBatchLog } from './disc-read-log.ts'
 import type { OpenDisc } from './disc-session.ts'
 
 const ROWS_INTERVAL_MS = 250
@@ -107,7 +108,7 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
     const { pageReads } = disc
     const held = peekCachedFileBytes(file)
     if (held) {
-      disc.noteHeld(file, held.length)
+      noteFileRead({ src: 'ram', ms: 0, bytes: held.length, file, series: fill.seriesOf(file) })
       fill.noteRead(file, held)
     }
     // A failure has been counted already, and the page that opens the file will get the error.

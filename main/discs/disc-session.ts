@@ -2,12 +2,12 @@
 import { OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { perWindow } from '../core/window-scope.ts'
+import { noteFileRead } from '../files/open-read-stats.ts'
 import { cacheFileBytes, currentReadGuard } from '../files/read-cache.ts'
 import type { IsExpected } from '../files/whole-file-read.ts'
 import { createDiscCopies, discCopiesSettled } from './disc-copies.ts'
 import { readFromDrive } from './disc-drives.ts'
 import type { DiscFill } from './disc-fill.ts'
-import { createReadLog } from './disc-read-log.ts'
 import { createDiscSpeed } from './disc-speed.ts'
 import { createDiscReader } from './disc-reader.ts'
 
@@ -24,7 +24,6 @@ export type OpenDisc = {
   /** Reads a file for which a page waits. Reading ahead goes on from there. */
   read(file: string, isExpected: IsExpected): Promise<Uint8Array>
   readAhead(file: string): Promise<Uint8Array>
-  noteHeld(file: string, size: number): void
   /** How often a page had to wait for the disc. */
   readonly pageReads: number
   readonly isSlow: boolean
@@ -53,7 +52,6 @@ export function openDisc(mountPath: string): OpenDisc {
   let fill: DiscFill | undefined
   let lastAsked: string | undefined
   let pageReads = 0
-  const logRead = createReadLog()
   const speed = createDiscSpeed()
 
   async function readFromDisc(file: string): Promise<Uint8Array> {
@@ -68,7 +66,7 @@ export function openDisc(mountPath: string): OpenDisc {
     speed.note(ms)
     cacheFileBytes(file, bytes)
     void copies.keep(file, bytes)
-    logRead({ src: 'cd', ms, bytes: bytes.length, file, series: fill?.seriesOf(file) })
+    noteFileRead({ src: 'cd', ms, bytes: bytes.length, file, series: fill?.seriesOf(file) })
     fill?.noteRead(file, bytes)
     return bytes
   }
@@ -97,11 +95,10 @@ export function openDisc(mountPath: string): OpenDisc {
         return reader.read(file)
       }
       cacheFileBytes(file, copy)
-      logRead({ src: 'ssd', ms: performance.now() - started, bytes: copy.length, file, series: fill?.seriesOf(file) })
+      noteFileRead({ src: 'ssd', ms: performance.now() - started, bytes: copy.length, file, series: fill?.seriesOf(file) })
       return copy
     },
     readAhead: reader.readAhead,
-    noteHeld: (file, bytes) => logRead({ src: 'ram', ms: 0, bytes, file, series: fill?.seriesOf(file) }),
     get pageReads() {
       return pageReads
     },

@@ -1,5 +1,5 @@
 /** Finds out whether a disc is slow to read, as a scratched one is. */
-import { SLOW_MS } from './disc-read-log.ts'
+import { SLOW_MS } from '../files/open-read-stats.ts'
 
 /** The drive may still be starting, so these reads are no measure. */
 const FIRST_READS = 2

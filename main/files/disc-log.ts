@@ -1,4 +1,4 @@
-/** ORVELLE_DISC_LOG=1 writes down what is read from discs and when, to find out why a disc is slow. */
+/** ORVELLE_DISC_LOG=1 writes down which files are read and when, to find out why a disc is slow. */
 import { appendFileSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { OWN_FOLDER, userDataFolder } from '../core/user-data-folder.ts'
@@ -26,7 +26,7 @@ type DiscEvents = {
   interleave: { owner: string; series: string }
 }
 
-/** Memory, the copy on the computer's own disk, or the disc itself. */
+/** Memory, the copy of a disc's file on the computer's own disk, or the place where the file lies, be that a disc or not. */
 export type ReadSource = 'ram' | 'ssd' | 'cd'
 
 export function logDisc<E extends keyof DiscEvents>(event: E, fields: DiscEvents[E] & Fields): void {

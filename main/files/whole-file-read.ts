@@ -8,7 +8,7 @@ import { allowedPath, assertPathAllowedForRead } from '../access/read-allowlist.
 import { currentWindowId } from '../core/window-scope.ts'
 import { readFileBytes } from './file-bytes.ts'
 import { objectInFile } from './object-in-file.ts'
-import { noteOpenRead } from './open-read-stats.ts'
+import { noteFileRead } from './open-read-stats.ts'
 import { cacheFileBytes, currentReadGuard, dropCachedFile, getCachedFileBytes, peekCachedFileBytes } from './read-cache.ts'
 import { noteFound, tellIfGone, tellReplaced } from './source-changes.ts'
 
@@ -23,11 +23,8 @@ type RunningRead = { readonly bytes: Promise<Uint8Array>; readonly isCurrent: ()
 /** Some files are not read directly: those on an open disc wait in the line of its drive. */
 type FindReader = (file: string) => OwnReader | undefined
 
-type OwnReader = {
-  read(file: string, isExpected: IsExpected): Promise<Uint8Array>
-  /** Called in place of `read` when the file was in memory. */
-  noteHeld(file: string, size: number): void
-}
+/** It also notes how fast its files came. */
+type OwnReader = { read(file: string, isExpected: IsExpected): Promise<Uint8Array> }
 
 let findReader: FindReader = () => undefined
 
@@ -58,8 +55,9 @@ export async function readWholeFile(filePath: string, listed: ListedObject): Pro
       throw new Error(SOURCE_CHANGED)
     }
     noteFound(filePath)
-    noteOpenRead(bytes.length, isHeld ? undefined : performance.now() - started)
-    if (isHeld) findReader(filePath)?.noteHeld(filePath, bytes.length)
+    const read = { bytes: bytes.length, file: filePath, series: listed.seriesInstanceUID }
+    if (isHeld) noteFileRead({ ...read, src: 'ram', ms: 0 })
+    else if (!findReader(filePath)) noteFileRead({ ...read, src: 'cd', ms: performance.now() - started })
     return bytes
   } catch (error) {
     void tellIfGone(filePath, error)

@@ -113,4 +113,6 @@ export type OpenReadStats = {
   readonly ms: number
   readonly hits: number
   readonly misses: number
+  /** Whether all that was read came from memory. */
+  readonly cacheWarm: boolean
 }

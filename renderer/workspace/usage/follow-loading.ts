@@ -41,8 +41,8 @@ function begin({ epoch, scanSource, openedPath }: ScanSessionState): void {
 }
 
 async function noteReadSpeed(): Promise<void> {
-  const { bytes, ms, hits, misses } = await vexa.getOpenReadStats()
-  if (hits + misses > 0) reportUsage({ type: 'openRead', bytes, ms, isWarm: misses === 0 })
+  const { bytes, ms, hits, misses, cacheWarm } = await vexa.getOpenReadStats()
+  if (hits + misses > 0) reportUsage({ type: 'openRead', bytes, ms, isWarm: cacheWarm })
 }
 
 async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: ScanSessionState): Promise<void> {
