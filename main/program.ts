@@ -23,7 +23,7 @@ import { advancedWindowClosed, advancedWindowReady } from './shell/advanced-wind
 import { offerToClose, withdrawOffer } from './shell/hung-window.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, mainWindowHung, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun, windowCrashed,
+  bypassCloseRatingAndClose, mainPageReplaced, mainWindowHung, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun, windowCrashed,
   windowMayClose,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
@@ -74,7 +74,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
       advancedWindowClosed(window)
       mainWindowClosed(window.id)
     },
-    crashed: (window) => void windowCrashed(desktop, window),
+    crashed: (window, reason) => void windowCrashed(desktop, window, reason),
     hung(window) {
       mainWindowHung(window)
       offerToClose(desktop, window)
@@ -83,7 +83,10 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
       mainWindowResponsive(window)
       withdrawOffer(window)
     },
-    loadFailed: (_window, reason) => console.error('[did-fail-load]', reason),
+    loadFailed(window, reason) {
+      console.error('[did-fail-load]', reason)
+      mainPageReplaced(window)
+    },
     console: (window, level, text) => forwardPageConsole(window.id, level, text),
     refusedNavigation: (_window, address) => void openExternalLink(desktop, address),
   })

@@ -51,6 +51,10 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   const third = await start()
   expect(await notice(third.page).count()).toBe(0)
   await closeWindow(third)
+  await rating(third).waitFor()
+  // Whoever presses the window's button twice still gets to answer.
+  await closeWindow(third)
+  await third.page.waitForTimeout(1000)
   await rating(third).getByRole('button', { name: 'Not now' }).click()
   await third.ended
 

@@ -44,7 +44,8 @@ export type WindowEvents = {
   /** The user asked to close the window. False keeps it open; `close` may follow later. */
   mayClose(window: DesktopWindow): boolean
   closed(window: DesktopWindow): void
-  crashed(window: DesktopWindow): void
+  /** The process of the page has ended for this reason, which the browser gives in its own words. */
+  crashed(window: DesktopWindow, reason: string): void
   hung(window: DesktopWindow): void
   responsive(window: DesktopWindow): void
   /** The page could not be loaded, for this reason; the window shows the browser's own error page. */

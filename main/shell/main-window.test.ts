@@ -1,3 +1,7 @@
+import { readFileSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Desktop, DesktopWindow } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
@@ -6,6 +10,7 @@ import { runInWindow } from '../core/window-scope.ts'
 import { startScanSession } from '../scan/window-scan.ts'
 import { registerAdvancedWindowRequests } from './advanced-windows.ts'
 import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, openMainWindow, registerMainWindowRequests, windowCrashed, windowMayClose } from './main-window.ts'
+import { beginSession, endSession, summarisePreviousRun } from './session-marker.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
 
@@ -30,14 +35,14 @@ registerMainWindowRequests()
 registerAdvancedWindowRequests(desktop)
 afterEach(() => windows.forEach(close))
 
-it('asks in the last window alone, the same each time, and closes it on the answer to that question', async () => {
+it('asks once, in the last window alone, and closes it on the answer to that question', async () => {
   await openMainWindow(desktop, null)
   await openMainWindow(desktop, null)
   const [first, last] = windows as [FakeWindow, FakeWindow]
   expect(windowMayClose(first)).toBe(true)
   close(first)
   expect([windowMayClose(last), windowMayClose(last)]).toEqual([false, false])
-  expect([first.asked.length, new Set(last.asked).size]).toEqual([0, 1])
+  expect([first.asked.length, last.asked.length]).toEqual([0, 1])
   const requestId = last.asked[0]!
   expect(await complete(last, requestId + 1)).toEqual({ ok: true })
   expect(last.closings).toBe(0)
@@ -76,7 +81,7 @@ it('ends what a page was opening when it crashed', async () => {
   await openMainWindow(desktop, null)
   const window = windows.at(-1)!
   const signal = runInWindow(window.id, () => startScanSession())
-  await windowCrashed(desktop, window)
+  await windowCrashed(desktop, window, 'crashed, 5')
   expect(signal.aborted).toBe(true)
 })
 
@@ -88,10 +93,24 @@ it('asks what to do with a page that crashes after the user has decided to stay,
   expect(windowMayClose(window)).toBe(false)
   await answerRequest(window, window.id, 'app:closeCancelled', [window.asked[0]])
   const showMessage = vi.fn(async () => 1)
-  await windowCrashed({ ...desktop, showMessage }, window)
+  await windowCrashed({ ...desktop, showMessage }, window, 'crashed, 5')
   expect([showMessage.mock.calls.length, window.closings]).toEqual([1, 0])
   expect(windowMayClose(window)).toBe(false)
   expect(new Set(window.asked).size).toBe(2)
+})
+
+it('counts the program as running again once the user has decided to stay', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-stay-'))
+  beginSession(folder)
+  await openMainWindow(desktop, null)
+  const window = windows.at(-1)!
+  const endsBy = () => summarisePreviousRun(readFileSync(path.join(folder, 'session-marker.json'), 'utf8'))?.exit_hint
+  await answerRequest(window, window.id, 'app:holdWork', [{ lengths: 1 }])
+  expect([windowMayClose(window), endsBy()]).toEqual([false, 'close_hang'])
+  await answerRequest(window, window.id, 'app:closeCancelled', [window.asked[0]])
+  expect(endsBy()).toBe('died_running')
+  endSession()
+  await rm(folder, { recursive: true })
 })
 
 it('no longer asks about what was in an MPR window whose page has crashed', async () => {
@@ -102,7 +121,7 @@ it('no longer asks about what was in an MPR window whose page has crashed', asyn
   await answerRequest(main, main.id, 'viewer:openMprWindow', [{ seriesInstanceUID: '1.2', modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }] }])
   const mpr = windows.at(-1)!
   await answerRequest(mpr, main.id, 'app:holdWork', [{ lengths: 1 }])
-  await windowCrashed(desktop, mpr)
+  await windowCrashed(desktop, mpr, 'crashed, 5')
   expect(told.mock.calls.filter(([channel]) => channel === 'viewer:advancedWindowWork').map(([, work]) => work)).toEqual([{ lengths: 1 }, {}])
 })
 
@@ -111,7 +130,7 @@ it('reloads a crashed page only when the user has not done so in the window', as
   const reload = vi.fn()
   const crash = async (isCrashed: boolean) => {
     const window = { id: 1, isClosed: false, isCrashed, reload } as unknown as DesktopWindow
-    await windowCrashed({ ...desktop, showMessage: async () => 0 }, window)
+    await windowCrashed({ ...desktop, showMessage: async () => 0 }, window, 'crashed, 5')
     return reload.mock.calls.length
   }
   expect([await crash(true), await crash(false)]).toEqual([1, 1])

@@ -53,8 +53,9 @@ export function setPreviousRun(summary: PreviousRunSummary | null): void {
 
 const openWindowsBucket = () => windowsBucket(liveMainWindowCount())
 
-export function mainWindowReady({ id }: DesktopWindow): void {
-  const main = mainWindows.get(id)
+export function mainWindowReady(window: DesktopWindow): void {
+  const main = mainWindows.get(window.id)
+  if (main?.isShown) mainPageReplaced(window)
   if (!main || main.isShown) return
   main.isShown = true
   markSession({ windows: liveMainWindowCount() })
@@ -92,8 +93,8 @@ export function mainWindowResponsive({ id }: DesktopWindow): void {
 const crashPrompts = new Set<number>()
 
 /** Call for main and advanced windows. The pages of advanced ones are the most likely to run out of memory. */
-export async function windowCrashed(desktop: Desktop, window: DesktopWindow): Promise<void> {
-  console.error('[render-process-gone]')
+export async function windowCrashed(desktop: Desktop, window: DesktopWindow, reason: string): Promise<void> {
+  console.error('[render-process-gone]', reason)
   markSession({ rendererGone: true })
   sendMainAnalytics({ type: 'app_error', area: 'render_process', error_class: 'Error', code: 'render_process_gone' })
   const main = mainWindows.get(window.id)
@@ -123,6 +124,18 @@ function forgetCloseRequest(main: MainWindow): void {
   main.pendingRating = undefined
 }
 
+/** The user has decided to stay. */
+function keepOpen(main: MainWindow): void {
+  forgetCloseRequest(main)
+  markSession({ phase: 'running' })
+}
+
+/** Call when the window shows another page, which knows nothing of what the one before it was asked. */
+export function mainPageReplaced({ id }: DesktopWindow): void {
+  const main = mainWindows.get(id)
+  if (main?.pendingRating) keepOpen(main)
+}
+
 function finishClosing(main: MainWindow): void {
   forgetCloseRequest(main)
   main.window.close()
@@ -143,8 +156,8 @@ export function windowMayClose(window: DesktopWindow): boolean {
   const isLast = liveMainWindowCount() <= 1
   if (isLast) markSession({ phase: 'close_clicked' })
   if (isQuitting || (!isLast && !holdsWork)) return true
-  // The page may have been reloaded since it was asked, so it is asked again.
-  if (main.pendingRating) return !main.window.send('app:closeRatingRequest', { requestId: main.pendingRating.requestId, isLast })
+  // The question is in sight, and has its own buttons.
+  if (main.pendingRating) return false
 
   const requestId = ++lastRatingRequest
   if (!main.window.send('app:closeRatingRequest', { requestId, isLast })) return true
@@ -211,7 +224,7 @@ export function registerMainWindowRequests() {
     },
     'app:closeCancelled': (requestId) => {
       const main = mainWindows.get(askingPage().id)
-      if (main && requestId === main.pendingRating?.requestId) forgetCloseRequest(main)
+      if (main && requestId === main.pendingRating?.requestId) keepOpen(main)
     },
   })
 }

@@ -62,7 +62,7 @@ function deriveExitHint({ phase, rendererGone, gpuGone }: { phase?: unknown; ren
   return SESSION_PHASES.includes(phase as SessionPhase) ? HINT_BY_PHASE[phase as SessionPhase] : 'unknown'
 }
 
-/** A run that the computer's own shutdown has cut short did not crash. Not all systems announce it. */
+/** A run that the computer's own shutdown has cut short did not crash. */
 const ENDED_BY_SHUTDOWN: readonly ExitHint[] = ['died_running', 'close_hang']
 
 export function summarisePreviousRun(text: string, systemStartedAt = 0): PreviousRunSummary | null {
@@ -96,7 +96,10 @@ let file: string | undefined
 let marker: Marker | undefined
 let heartbeat: NodeJS.Timeout | undefined
 
-/** Answers how the run before this one ended, or null when it ended normally. */
+/**
+ * Answers how the run before this one ended, or null when it ended normally. `systemStartedAt` is for systems that announce no
+ * shutdown.
+ */
 export function beginSession(userData: string, systemStartedAt?: number): PreviousRunSummary | null {
   file = path.join(userData, SESSION_MARKER_FILE)
   const previous = quietly(() => summarisePreviousRun(readFileSync(file!, 'utf8'), systemStartedAt)) ?? null

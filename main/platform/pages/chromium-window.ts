@@ -17,12 +17,14 @@ const CONSOLE_LEVELS: Readonly<Record<string, 'log' | 'warn' | 'error'>> = { war
 /** The browser's events that a window has to hear of its page. */
 export const PAGE_EVENTS = [
   'Page.frameStartedNavigating', 'Page.frameNavigated', 'Page.loadEventFired', 'Page.javascriptDialogOpening', 'Fetch.requestPaused',
-  'Runtime.consoleAPICalled', 'Runtime.exceptionThrown', 'Inspector.targetCrashed',
+  'Runtime.consoleAPICalled', 'Runtime.exceptionThrown',
 ] as const
 type PageEvent = (typeof PAGE_EVENTS)[number]
 type PageListeners = { readonly [E in PageEvent]: (params: EventParams<E>) => void }
 
 export type ChromiumWindow = DesktopWindow & {
+  /** What the browser calls the window. */
+  readonly targetId: string
   readonly page: PageSession
   /** A page that connects with this secret belongs to this window. */
   readonly secret: string
@@ -33,6 +35,8 @@ export type ChromiumWindow = DesktopWindow & {
   arrange(): Promise<void>
   /** Takes an event of the page's debugging session. */
   notice<E extends PageEvent>(event: E, params: EventParams<E>): void
+  /** The browser reports that the process of the page has ended, and why. */
+  crashed(reason: string): void
   /** The browser reports that the window is gone. Settles when the host has heard all that the page had said before. */
   detached(): Promise<void>
   /** Call at intervals: reports a page that has stopped answering, or answers again. */
@@ -139,17 +143,11 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     'Runtime.exceptionThrown'({ exceptionDetails: { exception, text } }) {
       events.console(window, 'error', exception?.description ?? text)
     },
-    'Inspector.targetCrashed'() {
-      isCrashed = true
-      // When the page had not connected yet, others may be waiting for `arrived`, which the reloaded page will settle.
-      if (socket) arrived = nextArrival()
-      socket = undefined
-      events.crashed(window)
-    },
   }
 
   const window: ChromiumWindow = {
     id: ++lastWindowId,
+    targetId,
     page,
     secret,
     get arrived() {
@@ -182,6 +180,13 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     arrange: bounds.apply,
     notice: (event, params) => listeners[event](params),
+    crashed(reason) {
+      isCrashed = true
+      // When the page had not connected yet, others may be waiting for `arrived`, which the reloaded page will settle.
+      if (socket) arrived = nextArrival()
+      socket = undefined
+      events.crashed(window, reason)
+    },
     async detached() {
       if (isClosed) return
       isClosed = true
@@ -200,7 +205,6 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
 
   // Not awaited: the new window stands still, and answers all these commands only after the last one lets it run.
   page.tell('Page.enable')
-  page.tell('Inspector.enable')
   page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
   const source = `(() => { const WINDOW_SECRET = '${secret}';\n${tools.connectScript}\n})()`
   page.tell('Page.addScriptToEvaluateOnNewDocument', { source })

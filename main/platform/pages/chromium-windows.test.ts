@@ -78,7 +78,7 @@ it('brings a crashed page back before it opens a further window from it', async 
   const first = await windows.open(OPTIONS)
   const socket = { on: () => {} } as unknown as WebSocket
   first.connect(socket)
-  tell('Inspector.targetCrashed', {}, 's')
+  tell('Target.targetCrashed', { targetId: 't', status: 'crashed', errorCode: 5 })
   void windows.open(OPTIONS)
   await new Promise((resolve) => setImmediate(resolve))
   expect(expressions.join()).not.toContain('open(')

@@ -64,6 +64,9 @@ export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastC
     leave(sessionId, window)
     if (windows.size === 0) lastClosed()
   })
+  devTools.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+    [...windows.values()].find((window) => window.targetId === targetId)?.crashed(`${status}, ${errorCode}`)
+  })
   for (const event of PAGE_EVENTS) devTools.on(event, (params, sessionId) => windows.get(sessionId)?.notice(event, params))
 
   /** Adopts the window with which the browser started. The host has kept its page waiting until now. */

@@ -12,10 +12,12 @@ function notedByWindows(): number {
 }
 
 /**
- * When the computer has started, in milliseconds since 1970. Windows usually only puts its core to sleep when it is shut down, and
+ * When the computer has started, in milliseconds since 1970, where it announces no shutdown. Linux does, so there a run that was cut
+ * short without a notice has not ended by one. Windows usually only puts its core to sleep when it is shut down, and
  * then counts on as if it had never stopped.
  */
-export function systemStartedAt(): number {
+export function systemStartedAt(): number | undefined {
+  if (process.platform === 'linux') return undefined
   const counted = Date.now() - uptime() * 1000
   return process.platform === 'win32' ? Math.max(counted, notedByWindows()) : counted
 }

@@ -19,9 +19,6 @@ async function letClose(requestId: number, maxWaitMs: number): Promise<void> {
   await vexa.completeCloseRatingRequest(requestId)
 }
 
-/** The host repeats its request when the user closes the window again. Requests up to this number have been dealt with. */
-let lastRequest = 0
-
 /** Decides what the user is asked when he closes the window, until the answered function is called. */
 export function followCloseRequests(): () => void {
   let hasViewedStudy = scanSession.getState().firstImageShown
@@ -29,10 +26,6 @@ export function followCloseRequests(): () => void {
     hasViewedStudy ||= firstImageShown
   })
   const stopListening = vexa.onCloseRatingRequest((requestId, isLast) => {
-    // Whoever closes the window again while he is asked for a rating does not want to give one.
-    if (requestId === closeRating.getState().requestId) return void answerCloseRating({ kind: 'later' })
-    if (requestId <= lastRequest) return
-    lastRequest = requestId
     const answer = () => {
       const isEligible = isLast && isCloseRatingEligible(readCloseRatingPromptState(), hasViewedStudy)
       if (!isEligible) return void letClose(requestId, FLUSH_UNASKED_MS)
