@@ -84,6 +84,20 @@ it('shows what the user asks for while the disc is still being read, without mov
   expect(await copies()).toEqual([])
 })
 
+it('says how far each series and the whole disc are, how long that will take, and stops when asked', async () => {
+  program = await startProgram({ path: disc, userData, env: { ORVELLE_TEST_DISC: disc } })
+  const { page } = program
+  const foot = page.getByRole('contentinfo')
+  const whole = foot.getByRole('progressbar')
+  await whole.waitFor()
+  const series = page.getByRole('treeitem', { name: /Series A/ }).getByRole('progressbar', { name: 'Loading slices' })
+  await expect.poll(async () => Number(await series.getAttribute('aria-valuenow'))).toBeGreaterThan(5)
+  expect(await series.getAttribute('aria-valuemax')).toBe(String(SLICES))
+  await page.getByRole('complementary', { name: 'Studies' }).getByText(/About .* left/).first().waitFor()
+  await foot.getByRole('button', { name: 'Cancel' }).click()
+  await whole.waitFor({ state: 'detached' })
+})
+
 it('lets no series move under the pointer while others are found', async () => {
   const unlisted = path.join(folder, 'unlisted')
   const numbers = Array.from({ length: 20 }, (_, at) => 20 - at)

@@ -142,7 +142,7 @@ it('stands in an anonymous picture as on screen', async () => {
 
 it('tells left from right in small cells, whatever else is written there', async () => {
   const cell = page.getByRole('region', { name: 'Viewport 1' })
-  await page.getByText('Heart - Phase 2 / 2').click()
+  await page.getByText('Heart - Phase 2/2').click()
   for (const [layout, width] of [['Four-up grid', 960], ['Four-up grid', 800], ['Three viewports side by side', 960]] as const) {
     await page.setViewportSize({ width, height: 640 })
     await page.getByRole('button', { name: layout }).click()

@@ -212,7 +212,7 @@ it('keeps the window when a plane is left while it is being made', async () => {
 })
 
 it('steps through the phases of a series without a black moment, at the same slice', async () => {
-  await page.getByText('Heart - Phase 1 / 3').click()
+  await page.getByText('Heart - Phase 1/3').click()
   await eventually('its slices', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(PHASE_SLICES))
   await page.keyboard.press('End')
   await reaches(PHASE_SLICES)

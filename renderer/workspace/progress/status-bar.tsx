@@ -28,9 +28,7 @@ export function StatusBar() {
         </button>
         {` · ${t('statusBar.creatorRole')} · ${t('statusBar.footer')}`}
       </span>
-      <div className={styles.progress}>
-        <ScanProgress />
-      </div>
+      <ScanProgress />
     </footer>
   )
 }
@@ -51,7 +49,7 @@ function Status() {
   return (
     <span className={styles.status} data-status={status}>
       {MARKS[status]}
-      {status === 'done' ? t('statusBar.indexed', countIndex(index!)) : texts[status]}
+      <span>{status === 'done' ? t('statusBar.indexed', countIndex(index!)) : texts[status]}</span>
     </span>
   )
 }

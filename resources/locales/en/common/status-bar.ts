@@ -1,7 +1,7 @@
 export const statusBar = {
   ready: 'Ready',
   scanning: 'Opening…',
-  error: 'Could not be opened',
+  error: 'Opening failed',
   indexed: 'Patients: {{patients, number}} · Studies: {{studies, number}} · Series: {{series, number}} · Images: {{frames, number}}',
   footer: 'Not for diagnosis',
   creator: 'Orvelle',

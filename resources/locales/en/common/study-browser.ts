@@ -39,7 +39,7 @@ export const studyBrowser = {
   slicesLoaded: 'All slices loaded',
   slicesUnreadable_one: '{{count, number}} slice could not be read',
   slicesUnreadable_other: '{{count, number}} slices could not be read',
-  phaseRow: 'Phase {{n}} / {{total}}',
+  phaseRow: 'Phase {{n}}/{{total}}',
   ecgSeries: 'ECG',
   videoSeries: 'Video',
   reportSeries: 'Document',

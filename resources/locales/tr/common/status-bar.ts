@@ -1,7 +1,7 @@
 export const statusBar = {
   ready: 'Hazır',
   scanning: 'Açılıyor…',
-  error: 'Açılamadı',
+  error: 'Açılırken hata oluştu',
   indexed: 'Hasta: {{patients, number}} · Tetkik: {{studies, number}} · Seri: {{series, number}} · Görüntü: {{frames, number}}',
   footer: 'Tanı amaçlı değildir',
   creator: 'Orvelle',

@@ -39,7 +39,7 @@ export const studyBrowser = {
   slicesLoaded: 'Tüm kesitler yüklendi',
   slicesUnreadable_one: '{{count, number}} kesit okunamadı',
   slicesUnreadable_other: '{{count, number}} kesit okunamadı',
-  phaseRow: 'Faz {{n}} / {{total}}',
+  phaseRow: 'Faz {{n}}/{{total}}',
   ecgSeries: 'EKG',
   videoSeries: 'Video',
   reportSeries: 'Belge',
