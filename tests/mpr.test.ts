@@ -201,7 +201,7 @@ it('misses nothing thin in a thick slice', async () => {
 
 it('measures in a thick slice what it shows, and no longer once it is thin', async () => {
   await open('Thread')
-  await button('More measurements').click()
+  await button('Rectangle, ellipse, and arrow tools').click()
   await mpr.getByRole('button', { name: 'Rectangle ROI', exact: true }).click()
   const { x, y, width, height } = (await mpr.locator('[data-plane=sagittal] canvas').boundingBox())!
   await drag([x + width / 2 + 20, y + height / 2 + 20], [x + width / 2 + 70, y + height / 2 + 70])
@@ -226,7 +226,7 @@ it('measures in a thick slice what it shows, and no longer once it is thin', asy
 it('changes a rectangle along its own sides after its plane was rolled', async () => {
   await open('Balls')
   const choose = async () => {
-    await button('More measurements').click()
+    await button('Rectangle, ellipse, and arrow tools').click()
     await mpr.getByRole('button', { name: 'Rectangle ROI', exact: true }).click()
   }
   const { x, y, width, height } = (await mpr.locator('[data-plane=axial] canvas').boundingBox())!
@@ -374,14 +374,24 @@ it('hides the figures of measurements in its own window only, and only until it 
   await main.mouse.up()
   const figures = main.locator('.ov-stack-viewport .svg-layer').getByText(/^L: /).first()
   await figures.waitFor()
-  for (const _ of ['first', 'second']) {
+  const hide = {
+    1280: () => button('Hide measurement readouts').click(),
+    // There is no room for all buttons, so this one is in a menu and the toolbar still a single row.
+    960: async () => {
+      await button('Measure colors & labels').click()
+      await mpr.getByRole('radio', { name: 'Labels off' }).click()
+      expect((await mpr.getByRole('toolbar').boundingBox())!.height).toBeLessThan(60)
+    },
+  }
+  for (const width of [1280, 960] as const) {
     await open('Balls')
+    await mpr.setViewportSize({ width, height: 700 })
     const [a, b] = await balls('coronal', 3) as [Spot, Spot]
     await button(/^Length \(/).click()
     await drag(await placeOf('coronal', a), await placeOf('coronal', b))
     const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: 'mm' })
     await length.waitFor()
-    await button('Hide measurement readouts').click()
+    await hide[width]()
     await length.waitFor({ state: 'detached' })
     await exit(mpr)
     await figures.waitFor()

@@ -33,7 +33,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
       <div
         data-view
         tabIndex={0}
-        className={styles.image}
+        className={`${styles.image} mpr-cs-element`}
         // The toolkit prevents the default of the press, and with it the browser's focus.
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />

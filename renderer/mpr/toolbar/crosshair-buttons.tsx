@@ -12,8 +12,8 @@ export function CrosshairButtons() {
   const { areCrosshairsShown, autoCenter } = useStore(mprControls)
   return (
     <SplitButton>
-      <IconButton label={t('mpr.tools.crosshair')} icon={<Crosshair />} pressed={areCrosshairsShown} onClick={toggleMprCrosshairsVisible} />
-      <Menu label={t('mpr.crosshair.menuTitle')} trigger={<MoreButton label={t('mpr.crosshair.menuTitle')} />}>
+      <IconButton label={t('mpr.tools.crosshair')} icon={<Crosshair />} pressed={areCrosshairsShown || undefined} onClick={toggleMprCrosshairsVisible} />
+      <Menu label={t('mpr.crosshair.menuTitle')} width={200} trigger={<MoreButton label={t('mpr.crosshair.menuTitle')} />}>
         <MenuItem onSelect={centerAllMprCrosshairs}>{t('mpr.crosshair.centerAll')}</MenuItem>
         <MenuItem onSelect={() => syncMprCrosshairsFromCameras(mprArrangement.getState().active)}>{t('mpr.crosshair.sync')}</MenuItem>
         <MenuSwitch checked={autoCenter} onChange={(isOn) => mprControls.setState({ autoCenter: isOn })}>

@@ -1,7 +1,7 @@
 import { Camera, Printer } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { IconButton, Menu, MenuItem } from '../../ui/index.ts'
-import { printPicture, savePicture, usePictureExport } from '../../volume-window/index.ts'
+import { Menu, MenuItem } from '../../ui/index.ts'
+import { MenuButton, printPicture, savePicture, usePictureExport } from '../../volume-window/index.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 import { pictureOfPlanes } from './planes-picture.ts'
 
@@ -19,7 +19,12 @@ export function ExportMenu() {
   const busyHint = isBusy ? t('mpr.export.busy') : undefined
   return (
     <>
-      <Menu label={t('mpr.export.menuTitle')} trigger={<IconButton label={t('mpr.export.menuTitle')} icon={<Camera />} />}>
+      <Menu
+        id="mpr-export-menu"
+        label={t('mpr.export.menuTitle')}
+        width={220}
+        trigger={<MenuButton label={t('mpr.export.menuTitle')} icon={<Camera />} />}
+      >
         <MenuItem icon={<Camera />} disabled={isBusy} hint={busyHint} onSelect={() => void run(save)}>
           {t('mpr.export.snapshot')}
         </MenuItem>

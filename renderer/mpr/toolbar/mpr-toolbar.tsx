@@ -1,19 +1,21 @@
-import { Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
+import { Compass, Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { isCt } from '#shared/images/modality.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
-import { IconButton } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { resetMprView, zoomMprViewport } from '../engine/crosshairs.ts'
 import { resetMprWindowLevel } from '../engine/mpr-view.ts'
 import { is3dSeen, mprArrangement } from '../grid/layouts.ts'
 import { CrosshairButtons } from './crosshair-buttons.tsx'
 import { ExportMenu } from './export-menu.tsx'
+import { isFolded } from './folding.ts'
 import { LayoutMenu } from './layout-menu.tsx'
-import { MeasureGroup } from './measure-group.tsx'
-import { PrimaryToolButton } from './primary-tool-button.tsx'
+import { MeasureGroups } from './measure-groups.tsx'
+import styles from './mpr-toolbar.module.css'
 import { SlabMenu } from './slab-menu.tsx'
+import { Tools } from './tools.tsx'
+import { useFolding } from './use-folding.ts'
 import { VolumeGroup } from './volume-group.tsx'
 
 /**
@@ -22,29 +24,54 @@ import { VolumeGroup } from './volume-group.tsx'
  */
 const isColoured = ({ grid, slices }: SeriesVolume) => slices[0]!.length > grid.rows * grid.columns
 
+const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
+
 export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {
-  const { t } = useTranslation('viewer')
+  const { t, i18n } = useTranslation('viewer')
   const hasVolume = isCt(session.modality)
   const has3d = useStore(mprArrangement, (arrangement) => hasVolume && is3dSeen(arrangement))
-  const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().active, steps)
+  const { toolbar, folding } = useFolding(`${i18n.language} ${has3d}`)
   return (
-    <Toolbar groupNames="in wide windows" label={t('mpr.placeholder')} hint={t('mpr.tools.scrollHint')} exitLabel={t('mpr.exit')} onExit={onExit}>
+    <Toolbar
+      ref={toolbar}
+      className={`${styles.toolbar} ${folding.wraps ? '' : styles.oneLine}`}
+      groupNames="in wide windows"
+      label={t('mpr.placeholder')}
+      hint={t('mpr.tools.scrollHint')}
+      exitLabel={t('mpr.exit')}
+      isExitFolded={isFolded(folding, 'export')}
+      onExit={onExit}
+    >
       <ToolGroup label={t('mpr.sections.navigation')}>
         <CrosshairButtons />
-        <PrimaryToolButton tool="pan" label={t('mpr.tools.pan')} icon={<Move />} />
-        <PrimaryToolButton tool="zoom" label={t('mpr.tools.zoom')} icon={<Search />} />
-        <IconButton label={t('mpr.tools.zoomIn')} icon={<ZoomIn />} onClick={zoom(1)} />
-        <IconButton label={t('mpr.tools.zoomOut')} icon={<ZoomOut />} onClick={zoom(-1)} />
-        <PrimaryToolButton tool="magnify" label={t('mpr.tools.magnify')} icon={<ScanSearch />} />
-        <PrimaryToolButton tool="roll" label={t('mpr.tools.roll')} icon={<RotateCwSquare />} />
-        <IconButton label={t('mpr.tools.reset')} icon={<RotateCcw />} onClick={resetMprView} />
+        <Tools
+          tools={[
+            { label: 'mpr.tools.pan', icon: Move, tool: 'pan' },
+            { label: 'mpr.tools.zoom', icon: Search, tool: 'zoom' },
+          ]}
+        />
+        <Tools
+          menu={{ label: 'mpr.sections.navigation', icon: Compass, isFolded: isFolded(folding, 'navigation') }}
+          tools={[
+            { label: 'mpr.tools.zoomIn', icon: ZoomIn, act: zoom(1) },
+            { label: 'mpr.tools.zoomOut', icon: ZoomOut, act: zoom(-1) },
+            { label: 'mpr.tools.magnify', icon: ScanSearch, tool: 'magnify' },
+            { label: 'mpr.tools.roll', icon: RotateCwSquare, tool: 'roll' },
+            { label: 'mpr.tools.reset', icon: RotateCcw, act: resetMprView },
+          ]}
+        />
       </ToolGroup>
       <ToolGroup label={t('mpr.sections.window')}>
-        <PrimaryToolButton tool="windowLevel" label={t('mpr.tools.windowLevel')} icon={<Contrast />} />
-        <IconButton label={t('mpr.tools.resetLevel')} icon={<SunMedium />} onClick={resetMprWindowLevel} />
+        <Tools
+          menu={{ label: 'mpr.window.menuTitle', icon: Contrast, isFolded: isFolded(folding, 'window') }}
+          tools={[
+            { label: 'mpr.tools.windowLevel', icon: Contrast, tool: 'windowLevel' },
+            { label: 'mpr.tools.resetLevel', icon: SunMedium, act: resetMprWindowLevel },
+          ]}
+        />
         {!isColoured(volume) && <SlabMenu />}
       </ToolGroup>
-      <MeasureGroup />
+      <MeasureGroups isFolded={isFolded(folding, 'measure')} />
       <ToolGroup label={t('mpr.sections.layout')}>
         <LayoutMenu has3d={has3d} />
       </ToolGroup>

@@ -1,7 +1,8 @@
 import { Layers } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { IconButton, Popover, Segments, Slider } from '../../ui/index.ts'
+import { Popover, Segments, Slider } from '../../ui/index.ts'
+import { MenuButton } from '../../volume-window/index.ts'
 import { mprControls, setMprSlab } from '../engine/controls.ts'
 import { MPR_SLAB_MAX_MM, MPR_SLAB_MIN_MM, SLAB_MODES } from '../planes/mpr-tools.ts'
 import styles from './slab-menu.module.css'
@@ -12,8 +13,10 @@ export function SlabMenu() {
   const { enabled, thicknessMm, mode } = useStore(mprControls, (controls) => controls.slab)
   return (
     <Popover
+      id="mpr-slab-menu"
+      width={268}
       label={t('mpr.slab.menuTitle')}
-      trigger={<IconButton label={t('mpr.slab.menuTitle')} hint={t('mpr.slab.tooltip')} icon={<Layers />} pressed={enabled} />}
+      trigger={<MenuButton label={t('mpr.slab.tooltip')} icon={<Layers />} pressed={enabled} />}
     >
       <div className={styles.menu}>
         <label className={styles.switch}>
@@ -31,12 +34,14 @@ export function SlabMenu() {
               value={thicknessMm}
               onChange={(mm) => setMprSlab({ thicknessMm: mm })}
             />
-            <Segments
-              label={t('mpr.slab.modeGroup')}
-              options={SLAB_MODES.map((id) => ({ id, name: t(`mpr.slab.mode.${id}`) }))}
-              value={mode}
-              onChange={(id) => setMprSlab({ mode: id })}
-            />
+            <div className={styles.modes}>
+              <Segments
+                label={t('mpr.slab.modeGroup')}
+                options={SLAB_MODES.map((id) => ({ id, name: t(`mpr.slab.mode.${id}`) }))}
+                value={mode}
+                onChange={(id) => setMprSlab({ mode: id })}
+              />
+            </div>
           </>
         )}
       </div>

@@ -10,7 +10,7 @@ export function VolumeGroup({ isOpen }: { readonly isOpen: boolean }) {
   const { t } = useTranslation('viewer')
   return (
     <ToolGroup label={t('mpr3d.sections.projection')}>
-      <IconButton label={t(isOpen ? 'mpr3d.tools.hide3d' : 'mpr3d.tools.show3d')} icon={<Rotate3d />} pressed={isOpen} onClick={toggle3dPanel} />
+      <IconButton label={t(isOpen ? 'mpr3d.tools.hide3d' : 'mpr3d.tools.show3d')} icon={<Rotate3d />} pressed={isOpen || undefined} onClick={toggle3dPanel} />
       {isOpen && <ProjectionChoice />}
     </ToolGroup>
   )

@@ -1,5 +1,4 @@
 import { Menu as BaseMenu } from '@base-ui/react/menu'
-import { Check } from 'lucide-react'
 import type { ReactElement, ReactNode } from 'react'
 import { tooltip } from '../controls/tooltip.tsx'
 import styles from './menu.module.css'
@@ -10,18 +9,19 @@ type MenuProps = PopupControl & PopupPlace & {
   readonly label: string
   /** The button that opens the menu. */
   readonly trigger: ReactElement
+  readonly id?: string
   readonly disabled?: boolean
   readonly children: ReactNode
 }
 
-export function Menu({ label, trigger, disabled = false, side = 'bottom', beside, children, ...control }: MenuProps) {
+export function Menu({ label, trigger, id, disabled = false, side = 'bottom', beside, width, children, ...control }: MenuProps) {
   const popup = usePopup(control)
   return (
     <BaseMenu.Root modal={false} open={popup.isOpen && !disabled} onOpenChange={popup.setOpen}>
       <BaseMenu.Trigger ref={popup.setAnchor} render={trigger} disabled={disabled} />
       <BaseMenu.Portal container={popup.container}>
         <BaseMenu.Positioner {...popup.place} side={side} anchor={beside}>
-          <BaseMenu.Popup aria-label={label} finalFocus={popup.finalFocus} className={popupStyles.list}>
+          <BaseMenu.Popup id={id} aria-label={label} finalFocus={popup.finalFocus} className={popupStyles.list} style={{ width }}>
             {children}
           </BaseMenu.Popup>
         </BaseMenu.Positioner>
@@ -63,8 +63,8 @@ type MenuSwitchProps = { readonly checked: boolean; readonly onChange: (checked:
 export function MenuSwitch({ checked, onChange, children }: MenuSwitchProps) {
   return (
     <BaseMenu.CheckboxItem className={popupStyles.item} checked={checked} onCheckedChange={onChange}>
+      <span aria-hidden className={styles.box}>{checked && '✓'}</span>
       <span className={popupStyles.itemText}>{children}</span>
-      <Check aria-hidden visibility={checked ? undefined : 'hidden'} />
     </BaseMenu.CheckboxItem>
   )
 }

@@ -14,7 +14,7 @@ type PopoverProps = PopupControl & PopupPlace & {
 }
 
 /** A small panel beside a button, for more than a menu can hold. The page around it can still be used. */
-export function Popover({ label, trigger, id, side = 'bottom', beside, children, ...control }: PopoverProps) {
+export function Popover({ label, trigger, id, side = 'bottom', beside, width, children, ...control }: PopoverProps) {
   const popup = usePopup(control)
   return (
     <BasePopover.Root open={popup.isOpen} onOpenChange={(next, { reason }) => reason !== 'escape-key' && popup.setOpen(next)}>
@@ -24,6 +24,7 @@ export function Popover({ label, trigger, id, side = 'bottom', beside, children,
           <BasePopover.Popup
             id={id}
             aria-label={label}
+            style={{ width }}
             // Whoever opens the popover with the mouse goes on with the mouse.
             initialFocus={(openedBy) => openedBy === 'keyboard'}
             finalFocus={popup.finalFocus}

@@ -12,6 +12,8 @@ export type PopupPlace = {
   readonly side?: 'bottom' | 'right'
   /** The element that the popup stands beside. Without it, that is the button that opens the popup. */
   readonly beside?: RefObject<HTMLElement | null>
+  /** In px. Without it, the popup is as wide as what it holds. */
+  readonly width?: number
 }
 
 /** What menus, popovers and selects have in common: when they are open, and where in the page they are drawn. */
@@ -44,6 +46,8 @@ export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupCon
       align: 'start',
       sideOffset: 6,
       collisionPadding: 8,
+      // Near the edge of the window a popup moves inwards, only as far as it must.
+      collisionAvoidance: { side: 'flip', align: 'shift' },
       // The popup is not drawn inside the part of the page that its control stands in, so it has to take over the dark
       // colours of that part.
       className: `${styles.place} ${anchor?.closest('.dark') ? 'dark' : ''}`,

@@ -23,11 +23,15 @@ export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
   }
   return (
     <>
-      <Menu label={t('mpr.measure.deleteMenuTitle')} trigger={<IconButton label={t('mpr.measure.deleteMenuTitle')} icon={<Trash2 />} caption={caption} />}>
+      <Menu
+        id="mpr-measure-delete-dropdown"
+        label={t('mpr.measure.deleteMenuTitle')}
+        trigger={<IconButton label={t('mpr.measure.deleteMenuTitle')} icon={<Trash2 />} caption={caption} />}
+      >
         <MenuItem
           icon={<Trash2 />}
           disabled={!hasSelection}
-          hint={hasSelection ? undefined : t('mpr.measure.deleteDisabled')}
+          hint={t(hasSelection ? 'mpr.measure.delete' : 'mpr.measure.deleteDisabled')}
           onSelect={deleteSelectedDrawings}
         >
           {t('mpr.measure.deleteSelected')}

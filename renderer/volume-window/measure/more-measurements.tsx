@@ -1,9 +1,11 @@
 import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { IconButton, Popover } from '../../ui/index.ts'
-import { MeasureToolButton, type VolumeDrawingTool } from './measure-tool-button.tsx'
-import styles from './measure-tool-button.module.css'
+import { Popover } from '../../ui/index.ts'
+import { MenuButton } from '../toolbar/menu-button.tsx'
+import { MeasureToolButton } from './measure-tool-button.tsx'
+import styles from './measure.module.css'
+import type { VolumeDrawingTool } from './tool-style.tsx'
 
 type MoreMeasurementsProps = {
   readonly tools: readonly VolumeDrawingTool[]
@@ -22,10 +24,12 @@ export function MoreMeasurements({ tools, activeTool, onSelect }: MoreMeasuremen
   const isActive = tools.some((tool) => tool === activeTool)
   return (
     <Popover
+      id="mpr-more-measurements"
+      width={248}
       label={t('mpr.measure.moreTitle')}
       open={isOpen}
       onOpenChange={setOpen}
-      trigger={<IconButton label={t('mpr.measure.moreTitle')} hint={t('mpr.measure.moreTooltip')} icon={<Ellipsis />} pressed={isActive} />}
+      trigger={<MenuButton label={t('mpr.measure.moreTooltip')} icon={<Ellipsis />} pressed={isActive} />}
     >
       <div className={styles.rows}>
         {tools.map((tool) => (

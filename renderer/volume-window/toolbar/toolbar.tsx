@@ -1,9 +1,11 @@
-import type { MouseEvent, ReactNode } from 'react'
+import type { MouseEvent, ReactNode, Ref } from 'react'
 import { LogOut } from 'lucide-react'
-import { Button, tooltip } from '../../ui/index.ts'
+import { Button, IconButton, tooltip } from '../../ui/index.ts'
 import styles from './toolbar.module.css'
 
 type ToolbarProps = {
+  readonly ref?: Ref<HTMLElement>
+  readonly className?: string
   readonly label: string
   /** What the mouse and the keys do in the views. It is hidden where there is no room. */
   readonly hint?: string
@@ -12,6 +14,8 @@ type ToolbarProps = {
   /** When the groups of buttons have their names written beside them. Without it they never do. */
   readonly groupNames?: 'always' | 'in wide windows'
   readonly exitLabel: string
+  /** Shows the exit as an icon alone. */
+  readonly isExitFolded?: boolean
   readonly onExit: () => void
   readonly children: ReactNode
 }
@@ -30,16 +34,22 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
 const inParts = (hint: string) => hint.split(' · ').map((part) => (part.length > 30 ? part : part.replaceAll(' ', '\u00a0'))).join('\u00a0· ')
 
 /** The row above the views. If the buttons need more room, they continue in a second row. */
-export function Toolbar({ label, hint = '', message, groupNames, exitLabel, onExit, children }: ToolbarProps) {
+export function Toolbar({
+  ref, className = '', label, hint = '', message, groupNames, exitLabel, isExitFolded = false, onExit, children,
+}: ToolbarProps) {
   return (
-    <header role="toolbar" aria-label={label} className={styles.toolbar} data-group-names={groupNames} onMouseDown={leaveFocus}>
+    <header ref={ref} role="toolbar" aria-label={label} className={`${styles.toolbar} ${className}`} data-group-names={groupNames} onMouseDown={leaveFocus}>
       {children}
       <div role="status" className={hint && !message ? styles.hint : styles.message} {...(hint && tooltip(message ?? hint))}>
         <span>{message ?? inParts(hint)}</span>
       </div>
-      <Button icon={<LogOut />} onClick={onExit}>
-        {exitLabel}
-      </Button>
+      {isExitFolded ? (
+        <IconButton label={exitLabel} icon={<LogOut />} onClick={onExit} />
+      ) : (
+        <Button icon={<LogOut />} onClick={onExit}>
+          {exitLabel}
+        </Button>
+      )}
     </header>
   )
 }

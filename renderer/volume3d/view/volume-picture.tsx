@@ -58,7 +58,7 @@ export function VolumePicture({ session, volume, onFailed, isLight, children }: 
   const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
   return (
     <div ref={frame} id={VOLUME_VIEW_ID} data-tool={tool} className={`${styles.view} dark`} onContextMenu={(event) => event.preventDefault()}>
-      <div className={`${styles.image} viewport-element`}>
+      <div className={`${styles.image} viewport-element mpr-cs-element`}>
         <canvas ref={canvas} />
         <Drawings />
       </div>

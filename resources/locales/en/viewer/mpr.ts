@@ -63,7 +63,7 @@ export const mpr = {
     menuTitle: 'Thick slice',
     tooltip: 'Thick slice — blend multiple slices for noisy MR',
     enable: 'Thick slice on',
-    offHint: 'Turn on to blend a thicker slice (less noise on MR, but small lesions can disappear).',
+    offHint: 'Turn on to blend a thicker slice (helps small lesions on MR).',
     hint: 'Shows a thicker slice instead of one thin cut — useful on noisy MR.',
     thicknessLabel: 'Thickness: {{mm}} mm',
     thicknessAria: 'Slab thickness in millimeters',

@@ -63,7 +63,7 @@ export const mpr = {
     menuTitle: 'Kalın kesit',
     tooltip: 'Kalın kesit — gürültülü MR için birden çok kesiti birleştirir',
     enable: 'Kalın kesit açık',
-    offHint: "Daha kalın bir kesit için açın (MR'da gürültü azalır, ama küçük lezyonlar kaybolabilir).",
+    offHint: "Daha kalın bir kesit için açın (MR'daki küçük lezyonlarda yardımcı olur).",
     hint: "Tek bir ince kesit yerine daha kalın bir kesit gösterir — gürültülü MR'da yararlıdır.",
     thicknessLabel: 'Kalınlık: {{mm}} mm',
     thicknessAria: 'Milimetre olarak kesit kalınlığı',
