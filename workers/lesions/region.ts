@@ -2,9 +2,15 @@
  * The part of an image that a lesion covers. It is kept as run lengths, in the form in which it is stored: that is
  * small enough for a long undo history, and saving changes nothing. To change or measure a region, take its cells.
  */
-import type { BrushMaskRle } from '#shared/lesions/volume-records.ts'
+import type { BrushMaskRle, Polygon } from '#shared/lesions/volume-records.ts'
 
-export type Region = BrushMaskRle
+export type Region = BrushMaskRle & {
+  /**
+   * The closed lines that the user has drawn around the region. Absent once anything but a further line beside them has changed it.
+   * Each change makes a new region, so no change has to remove them.
+   */
+  readonly lines?: readonly Polygon[]
+}
 export type Resolution = NonNullable<BrushMaskRle['resolution']>
 
 /** A rectangle of the image in which each pixel is divided into `resolution` x `resolution` cells. */

@@ -19,7 +19,7 @@ vi.mock('../../imaging/index.ts', () => ({
 beforeEach(() => vi.stubGlobal('Worker', undefined))
 
 const instance = (sopInstanceUID: string, z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord => ({
-  filePath: sopInstanceUID, hasPixelData: true, sopInstanceUID, rows: 3, columns: 3, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+  filePath: sopInstanceUID, hasPixelData: true, sopInstanceUID, rows: 2000, columns: 2000, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
   pixelSpacing: [2, 1], ...changes,
 })
 const instances = [instance('a', 0), instance('b', 5), instance('colour', 10), instance('damaged', 15)]
@@ -38,7 +38,7 @@ test.each([
 })
 
 test('a lesion too large for fine voxels has figures in true mm too', async () => {
-  const large = { ...NOTHING_DRAWN, regions: new Map([['a', block(0, 1000, 500)]]) }
+  const large = { ...NOTHING_DRAWN, regions: new Map([['a', { ...block(300, 1000, 500), y: 300 }]]) }
   const { uncertainty } = await lesionExtras(large, stackOf(instances), { modality: 'CT', instances })
   const voxelPixels = 1000 / BODY_SIDE
   const aroundPixels = 2 * (1000 + 500)

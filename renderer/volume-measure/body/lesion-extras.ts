@@ -3,7 +3,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isCt } from '#shared/images/modality.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
-import { boxAround, sample } from '../../../workers/lesions/body/sample.ts'
+import { pixelsOf } from '../../../workers/lesions/body/pixels.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { giveWay, imageIdsForInstance, imageValues, valueUnitOf } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
@@ -14,6 +14,8 @@ type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'sig
 
 type Series = { readonly modality?: string; readonly instances: readonly InstanceRecord[] }
 
+const NO_IMAGE = { rows: 0, columns: 0 }
+
 /** Needs no worker, since it is quick enough to run while the user draws. */
 export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {
   const outlined = outlinedSlices(drawing, stack)
@@ -23,7 +25,7 @@ export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters
 
 export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series: Series): Promise<LesionExtras> {
   const outlined = outlinedSlices(drawing, stack)
-  const [figures, values] = await Promise.all([runJob('figures', outlined), signalOf(drawing, series)])
+  const [figures, values] = await Promise.all([runJob('figures', { slices: outlined, image: stack.images[0] ?? NO_IMAGE }), signalOf(drawing, series)])
   const spacing = spacingOf(stack, outlined)
   if (!figures || !spacing) return { uncertainty: null, voxelCount: 0, signal: values }
   const voxelCm3 = (figures.step[0] * spacing.column * figures.step[1] * spacing.row * figures.step[2] * spacing.slice) / 1000
@@ -34,19 +36,18 @@ export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series:
   }
 }
 
-/** An image that cannot be read has no values, but the lesion can be saved all the same. */
+/** An image that cannot be read has no values, and the cell says so. The lesion can be saved all the same. */
 async function valuesOf(instance: InstanceRecord) {
   try {
     const [imageId = ''] = await imageIdsForInstance(instance)
     return { imageId, image: await imageValues(imageId) }
-  } catch (error) {
-    console.warn('[volumeMeasure] an image is left out of the signal:', error)
+  } catch {
     return { imageId: '' }
   }
 }
 
 /**
- * The mean, lowest and highest value of the pixels whose centres are outlined. CT values are Hounsfield units, except for
+ * The mean, lowest and highest value of the outlined pixels. CT values are Hounsfield units, except for
  * maps of iodine and the like. MR has no such unit, so the numbers are those stored in the file.
  */
 async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
@@ -60,11 +61,10 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     const { imageId, image } = await valuesOf(instance)
     if (!image) continue
     if (isInHu && valueUnitOf(imageId) === 'HU') unit = 'HU'
-    const box = boxAround([region])
-    const inside = sample(region, box)
+    const { x, y, width, inside } = pixelsOf(region)
     for (let at = inside.indexOf(1); at >= 0; at = inside.indexOf(1, at + 1)) {
-      const column = box.x + (at % box.width)
-      const row = box.y + Math.floor(at / box.width)
+      const column = x + (at % width)
+      const row = y + Math.floor(at / width)
       if (column >= image.columns || row >= image.rows) continue
       const index = row * image.columns + column
       const value = isInHu ? image.values[index]! : image.storedAt(index)

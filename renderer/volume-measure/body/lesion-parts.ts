@@ -1,7 +1,7 @@
 /** Splits a lesion into separate parts and removes some of them. */
 import { union } from '../../../workers/lesions/drawing/draw.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
-import type { Region } from '../../../workers/lesions/region.ts'
+import { areaOf, type Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../../lesions/index.ts'
@@ -33,7 +33,8 @@ function onlyParts({ drawing, stack: { images, indices } }: PartsOfLesion, kept:
   }
   const regions = [...drawing.regions].flatMap(([uid, region]) => {
     const left = indices.has(uid) ? union(found.get(uid) ?? []) : region
-    return left ? [[uid, left] as const] : []
+    // What has lost nothing stays as it was drawn.
+    return left ? [[uid, areaOf(left) === areaOf(region) ? region : left] as const] : []
   })
   return { ...drawing, regions: new Map(regions) }
 }
@@ -58,7 +59,7 @@ export type KeepLargest = 'removed' | 'onePart' | 'changed' | 'tooLarge' | 'empt
 export async function keepLargestPart(cell: MeasuredCell, lesionId: string, stack: Stack, options?: Parameters<typeof runJob>[2]): Promise<KeepLargest> {
   const drawing = drawingOf(cell, lesionId)
   if (!drawing) return 'empty'
-  const found = await partsOfLesion(drawing, stack, options)
+  const found = await partsOfLesion(drawing, stack, { ...options, called: 'keepLargest' })
   if (!found) return 'tooLarge'
   const [first, ...others] = found.parts
   if (!first) return 'empty'

@@ -1,6 +1,6 @@
 /** Converts an unsaved lesion to a record that can be stored, and back. */
 import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { maskOutlinesOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import { quickOutlinesOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import { changeLesion, freeColor, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
@@ -19,7 +19,7 @@ export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord
   const { recordId, n, color, drawing, wizard, saved } = lesion
   const { stack, series } = cell
   const method = methodOf(lesion)
-  const outlines: readonly StoredOutline[] = maskOutlinesOf(drawing.regions)
+  const outlines: readonly StoredOutline[] = quickOutlinesOf(drawing.regions)
   const threshold = method === 'auto' && wizard ? thresholdParamsOf(drawing.grownBy ?? wizard, stack) : undefined
   const spacingMm = stack.spacingMm ?? 0
   const copy: VolumeResultRecord = {

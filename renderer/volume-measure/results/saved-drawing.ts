@@ -1,7 +1,7 @@
 /** Converts the drawing of a lesion into what the study's file stores, and back. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
-import { isAlike, regionsOf, type StoredPiece } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import { isAlike, isOrgan, regionsOf, type StoredPiece } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
@@ -23,7 +23,7 @@ export async function savedOutlines({ regions }: LesionDrawing, { indices, image
   const index = (uid: string) => indices.get(uid) ?? Infinity
   const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
   const missing = [...regions.values()].filter((region) => (stored.get(region)?.length ?? Infinity) > most)
-  const pieces = missing.length > 0 ? await runJob('toStore', { regions: missing, most, image: images[0]! }) : []
+  const pieces = missing.length > 0 ? await runJob('toStore', { regions: missing, most, image: images[0]!, isRough: isOrgan(regions.values()) }) : []
   missing.forEach((region, at) => stored.set(region, pieces[at]!))
   const sorted = [...regions].toSorted(([a], [b]) => index(a) - index(b))
   return { outlines: sorted.flatMap(([sopInstanceUID, region]) => stored.get(region)!.map((piece) => ({ sopInstanceUID, ...piece }))) }

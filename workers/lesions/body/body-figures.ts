@@ -2,13 +2,16 @@
  * Counts how many voxels a lesion would gain or lose if its surface lay one voxel further out or in. This tells how
  * exact its volume can be.
  */
+import type { ImageSize } from '../drawing/hand-shapes.ts'
 import { bodyOf, type Body, type LesionSlice } from './body.ts'
 
 /** `step` is the size of a counted voxel in voxels of the series. */
 type BodyFigures = { readonly voxels: number; readonly inner: number; readonly outer: number; readonly step: Body['step'] }
 
-export function bodyFiguresOf(outlined: readonly LesionSlice[]): BodyFigures | undefined {
-  const body = bodyOf(outlined)
+type Counted = { readonly slices: readonly LesionSlice[]; readonly image: ImageSize }
+
+export function bodyFiguresOf({ slices, image }: Counted): BodyFigures | undefined {
+  const body = bodyOf(slices, image)
   return body && { ...shellsOf(body), step: body.step }
 }
 

@@ -1,8 +1,9 @@
 /** Makes a solid body of a lesion that is outlined slice by slice. Slices between outlined ones are filled in. */
 import { BODY_SIDE } from '../job-limits.ts'
+import type { ImageSize } from '../drawing/hand-shapes.ts'
 import type { Region } from '../region.ts'
 import { shapesBetween } from './region-between.ts'
-import { boxAround, sample } from './sample.ts'
+import { boxAround, onImage, sample, sampleCounted } from './sample.ts'
 
 /** The part of one image that a lesion covers. Slices are counted from 0 in the order of the stack. */
 export type LesionSlice = { readonly slice: number; readonly region: Region }
@@ -23,9 +24,10 @@ export type Body = {
 const MARGIN = 2
 
 /** Lays out the voxels of the body. `slices` must be in their order. */
-function gridAround(slices: readonly LesionSlice[]) {
+function gridAround(slices: readonly LesionSlice[], image?: ImageSize) {
   const [first, last] = [slices[0]!.slice, slices.at(-1)!.slice]
-  const box = boxAround(slices.map(({ region }) => region), MARGIN)
+  const whole = boxAround(slices.map(({ region }) => region), MARGIN)
+  const box = image ? onImage(whole, image) : whole
   const step = Math.max(1, box.width / BODY_SIDE, box.height / BODY_SIDE)
   const grid = { ...box, step, width: Math.ceil(box.width / step), height: Math.ceil(box.height / step) }
   const depth = Math.min(BODY_SIDE, last - first + 1)
@@ -39,11 +41,15 @@ export function isCoarse(slices: readonly LesionSlice[]): boolean {
   return grid.step > 1 || depthStep > 1
 }
 
-/** Makes the body of a lesion from its slices. Answers undefined if nothing is outlined. */
-export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
+/**
+ * Makes the body of a lesion from its slices. Answers undefined if nothing is outlined. With the size of the images, it is the body whose
+ * voxels are counted, which has none beyond the images. Without, it is the one that is shown.
+ */
+export function bodyOf(outlined: readonly LesionSlice[], image?: ImageSize): Body | undefined {
   if (outlined.length === 0) return undefined
   const slices = outlined.toSorted((a, b) => a.slice - b.slice)
-  const { first, grid, depth, depthStep } = gridAround(slices)
+  const { first, grid, depth, depthStep } = gridAround(slices, image)
+  const sampled = image ? sampleCounted : sample
   const plane = grid.width * grid.height
   const inside = new Uint8Array(plane * depth)
 
@@ -57,9 +63,9 @@ export function bodyOf(outlined: readonly LesionSlice[]): Body | undefined {
     }
     const [before, after] = [slices[next - 1], slices[next]!]
     if (before && after.slice > slice) {
-      shapeAt ??= shapesBetween({ from: before.region, to: after.region }, grid)
+      shapeAt ??= shapesBetween({ from: before.region, to: after.region }, grid, sampled)
       inside.set(shapeAt((slice - before.slice) / (after.slice - before.slice)), k * plane)
-    } else inside.set(sample(after.region, grid), k * plane)
+    } else inside.set(sampled(after.region, grid), k * plane)
   }
   return { from: [grid.x, grid.y, first], step: [grid.step, grid.step, depthStep], size: [grid.width, grid.height, depth], inside }
 }

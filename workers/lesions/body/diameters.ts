@@ -1,7 +1,8 @@
 /** Measures length and width of a lesion on the slice where it is largest, and its height over all slices. */
 import type { Point2 } from '#shared/lesions/volume-records.ts'
-import { areaOf, cellsOf, type Region } from '../region.ts'
+import { areaOf, type Region } from '../region.ts'
 import type { LesionSlice } from './body.ts'
+import { pixelsOf } from './pixels.ts'
 
 /** The distance between the centres of neighbouring columns, rows and slices, in mm. */
 export type Spacing = { readonly column: number; readonly row: number; readonly slice: number }
@@ -13,15 +14,17 @@ export function diametersOf(outlined: readonly LesionSlice[], spacing: Spacing):
   const [first, last] = [slices[0], slices.at(-1)]
   if (!first || !last) return undefined
   const largest = slices.reduce((best, each) => (areaOf(each.region) > areaOf(best.region) ? each : best))
-  return { ...lengthAndWidth(hullOf(endsOf(largest.region, spacing))), heightMm: (last.slice - first.slice + 1) * spacing.slice }
+  const ends = endsOf(largest.region, spacing)
+  // A line may lie between the middles of all pixels.
+  if (ends.length === 0) return undefined
+  return { ...lengthAndWidth(hullOf(ends)), heightMm: (last.slice - first.slice + 1) * spacing.slice }
 }
 
 /** The first and the last pixel of each row of the region. The others cannot lie on its hull. */
 function endsOf(region: Region, { column, row }: Spacing): readonly Point2[] {
-  const { x, y, width, height, resolution, inside } = cellsOf(region)
-  const centre = (cell: number) => Math.floor(cell / resolution) + 0.5
-  return Array.from({ length: height }, (_, line) => inside.subarray(line * width, (line + 1) * width)).flatMap((cells, line) =>
-    [cells.indexOf(1), cells.lastIndexOf(1)].flatMap((cell): Point2[] => (cell < 0 ? [] : [[centre(x + cell) * column, centre(y + line) * row]])))
+  const { x, y, width, height, inside } = pixelsOf(region)
+  return Array.from({ length: height }, (_, line) => inside.subarray(line * width, (line + 1) * width)).flatMap((pixels, line) =>
+    [pixels.indexOf(1), pixels.lastIndexOf(1)].flatMap((pixel): Point2[] => (pixel < 0 ? [] : [[(x + pixel + 0.5) * column, (y + line + 0.5) * row]])))
 }
 
 const bendAt = ([ax, ay]: Point2, [bx, by]: Point2, [cx, cy]: Point2) => (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)

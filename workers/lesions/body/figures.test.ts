@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { withPolygon, withStroke } from '../drawing/draw.ts'
 import { regionOf, type Region } from '../region.ts'
 import { bodyFiguresOf } from './body-figures.ts'
 import type { LesionSlice } from './body.ts'
 import { diametersOf } from './diameters.ts'
+import { pixelsOf } from './pixels.ts'
 import { partsOf, type LesionPart } from './parts.ts'
 
 const block = (width: number, height: number, at: Partial<Region> = {}): Region =>
@@ -28,8 +30,26 @@ test.each<[string, Record<number, Region>, [column: number, row: number], [major
   expect(found.heightMm).toBe(heightMm)
 })
 
+test('a drawn line holds the pixels whose middle it encloses, and the brush each that it touches', () => {
+  const image = { rows: 256, columns: 256, pixelSpacing: [0.5, 0.5] } as const
+  const circle = Array.from({ length: 180 }, (_, at) => [128 + 20 * Math.cos((at * Math.PI) / 90), 128 + 20 * Math.sin((at * Math.PI) / 90)] as const)
+  const line = withPolygon(undefined, circle, 'add', image)!
+  const dab = withStroke(undefined, { from: [128, 128], to: [128, 128], diameterMm: 20 }, 'add', image)!
+  const pixels = (isInside: (x: number, y: number) => boolean) =>
+    Array.from({ length: 256 ** 2 }, (_, at) => isInside(at % 256, Math.floor(at / 256))).filter(Boolean).length
+  const count = (region: Region) => pixelsOf(region).inside.reduce((sum, pixel) => sum + pixel, 0)
+  expect(count(line)).toBe(pixels((x, y) => Math.hypot(x + 0.5 - 128, y + 0.5 - 128) < 20))
+  const nearest = (from: number) => Math.max(from, Math.min(128, from + 1)) - 128
+  expect(Math.abs(count(dab) - pixels((x, y) => Math.hypot(nearest(x), nearest(y)) < 20))).toBeLessThanOrEqual(8)
+  const spacing = { column: 0.5, row: 0.5, slice: 1 }
+  expect(diametersOf([{ slice: 1, region: line }], spacing)!.majorMm).toBeLessThan(20)
+  expect(diametersOf([{ slice: 1, region: dab }], spacing)!.majorMm).toBeGreaterThan(20)
+})
+
 test('a body tells how many voxels its surface has inside and around it', () => {
-  expect(bodyFiguresOf(onSlices({ 4: block(3, 3), 6: block(3, 3) }))).toEqual({ voxels: 27, inner: 24, outer: 36, step: [1, 1, 1] })
+  expect(bodyFiguresOf({ slices: onSlices({ 4: block(3, 3), 6: block(3, 3) }), image: { rows: 50, columns: 50 } })).toEqual({ voxels: 27, inner: 24, outer: 36, step: [1, 1, 1] })
+  // There is nothing to gain beyond the edge of the image.
+  expect(bodyFiguresOf({ slices: onSlices({ 4: block(3, 3, { x: 0 }) }), image: { rows: 50, columns: 50 } })).toMatchObject({ voxels: 9, inner: 7, outer: 9 })
 })
 
 const square = drawn('#########', '#########', '#########', '#########')

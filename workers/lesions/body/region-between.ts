@@ -17,9 +17,9 @@ export type Gap = Outlines & { readonly shares: readonly number[] }
  * Answers a function that gives the shape at any share of the way between two outlines, in the cells of the grid. Its area changes
  * evenly, which is how the volume is counted. A piece with nothing over it on the other slice shrinks towards its middle.
  */
-export function shapesBetween({ from, to }: Outlines, grid: ImageGrid): (share: number) => Uint8Array<ArrayBuffer> {
+export function shapesBetween({ from, to }: Outlines, grid: ImageGrid, sampled = sample): (share: number) => Uint8Array<ArrayBuffer> {
   const changes = transitionsBetween(from, to).map((regions) => {
-    const shapes = regions.map((region) => region && sample(region, grid))
+    const shapes = regions.map((region) => region && sampled(region, grid))
     const [first, last] = shapes.map((shape) => shape && distancesOf(shape, grid.width, grid.height))
     const [fromCells, toCells] = shapes.map((shape) => shape?.reduce((sum, cell) => sum + cell, 0) ?? 0) as [number, number]
     return (share: number) => blend((first ?? last)!, (last ?? first)!, share, Math.round(fromCells + share * (toCells - fromCells)))

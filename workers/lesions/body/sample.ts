@@ -1,3 +1,4 @@
+import type { ImageSize } from '../drawing/hand-shapes.ts'
 import { spansOf } from '../drawing/spans.ts'
 import type { Region } from '../region.ts'
 
@@ -30,6 +31,32 @@ export function boxAround(regions: readonly Region[], margin = 0): ImageGrid {
 export function withStep(grid: ImageGrid, step: number): ImageGrid {
   const share = grid.step / step
   return { ...grid, width: Math.ceil(grid.width * share), height: Math.ceil(grid.height * share), step }
+}
+
+/** The part of a grid of whole pixels that lies on the image. */
+export function onImage({ x, y, width, height, step }: ImageGrid, { columns, rows }: ImageSize): ImageGrid {
+  const [left, top] = [Math.max(0, x), Math.max(0, y)]
+  return { x: left, y: top, width: Math.min(columns, x + width) - left, height: Math.min(rows, y + height) - top, step }
+}
+
+/**
+ * Marks the cells that count as voxels of the lesion. A painted pixel counts if its first cell is painted, as other readers of the masks
+ * have it too. Of a drawn line, the middle decides.
+ */
+export function sampleCounted(region: Region, grid: ImageGrid): Uint8Array<ArrayBuffer> {
+  if (region.lines) return sample(region, grid)
+  const { x, y, width, height, step } = grid
+  const { resolution, top, rows } = spansOf(region)
+  const sampled = new Uint8Array(width * height)
+  const pixelAt = (from: number, cell: number) => (from + Math.floor((cell + 0.5) * step)) * resolution
+  for (let row = 0; row < height; row++) {
+    const spans = rows[pixelAt(y, row) - top] ?? []
+    for (let span = 0, column = 0; span < spans.length; span += 2) {
+      while (column < width && pixelAt(x, column) < spans[span]!) column++
+      for (; column < width && pixelAt(x, column) < spans[span + 1]!; column++) sampled[row * width + column] = 1
+    }
+  }
+  return sampled
 }
 
 /** Marks the cells whose middle lies in the region with 1. */

@@ -2,14 +2,28 @@
  * Adds shapes to a region and takes them away. Parts that come to touch become one, and a part that is cut through
  * becomes two.
  */
+import { areaWithin } from '#shared/geometry/polygon.ts'
 import type { Polygon } from '#shared/lesions/volume-records.ts'
+import { MAX_POLYGON_POINTS } from '#shared/settings/limits.ts'
 import { FINE, type Region, type Resolution } from '../region.ts'
-import { spansOfPolygon, spansOfStroke, type ImageSize, type DrawnImage, type Stroke } from './hand-shapes.ts'
-import { changed, regionOfSpans, spansOf, type Change, type Spans } from './spans.ts'
+import { crossesItself, spansOfPolygon, spansOfStroke, type ImageSize, type DrawnImage, type Stroke } from './hand-shapes.ts'
+import { rougher, TOLERANCE } from './ring.ts'
+import { changed, regionOfSpans, spansOf, touch, type Change, type Spans } from './spans.ts'
 
 /** Answers undefined if nothing of the region is left. The polygon's last point is joined to its first. */
 export const withPolygon = (region: Region | undefined, polygon: Polygon, change: Change, image: ImageSize): Region | undefined =>
-  withShape(region, spansOfPolygon(polygon, image, FINE), change)
+  change === 'add' && areaWithin(polygon) > 0 && !crossesItself(polygon, image)
+    ? withLine(region, rougher(polygon, TOLERANCE), image)
+    : withShape(region, spansOfPolygon(polygon, image, FINE), change)
+
+/** Adds what lies within the line, which the region keeps if it touches nothing, itself included. */
+export function withLine(region: Region | undefined, line: Polygon, image: ImageSize): Region | undefined {
+  const shape = spansOfPolygon(line, image, FINE)
+  const after = withShape(region, shape, 'add')
+  const isAlone = !region || (region.lines && !touch(spansOf(region, FINE), shape))
+  if (!after || after === region || !isAlone || line.length > MAX_POLYGON_POINTS || crossesItself(line, image)) return after
+  return { ...after, lines: [...(region?.lines ?? []), line] }
+}
 
 export const withStroke = (region: Region | undefined, stroke: Stroke, change: Change, image: DrawnImage): Region | undefined =>
   withShape(region, spansOfStroke(stroke, image, FINE), change)

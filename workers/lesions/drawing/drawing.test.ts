@@ -78,6 +78,10 @@ test('lines enclose as much as the cells that they run round', () => {
   }
 })
 
+test('an outline with three straight sides has hardly more points than corners', () => {
+  expect(piecesOf(drawn([[60, 60], [460, 90], [200, 420]]))[0]!.outer.length).toBeLessThan(12)
+})
+
 test('holes belong to the piece around them', () => {
   const ring = withPolygon(drawn(circle(100, 100, 40)), circle(100, 100, 30), 'take', IMAGE)!
   const target = withPolygon(withPolygon(ring, circle(100, 100, 20), 'add', IMAGE), circle(95, 100, 5), 'take', IMAGE)!
@@ -91,8 +95,8 @@ test('holes belong to the piece around them', () => {
 })
 
 /** The outlines of a lesion as its file has them. */
-const saved = (regions: ReadonlyMap<string, Region>): readonly StoredOutline[] =>
-  storedPiecesOf({ regions: [...regions.values()], most: MAX_STORED_OUTLINES, image: IMAGE })
+const saved = (regions: ReadonlyMap<string, Region>, isRough = false): readonly StoredOutline[] =>
+  storedPiecesOf({ regions: [...regions.values()], most: MAX_STORED_OUTLINES, image: IMAGE, isRough })
     .flatMap((pieces, at) => pieces.map((piece) => ({ sopInstanceUID: [...regions.keys()][at]!, ...piece })))
 
 test('what is saved comes back as it was', () => {
@@ -114,7 +118,7 @@ test('three organs on 400 thin slices fit into the file of a study, and come bac
   }
   for (const [name, organ] of Object.entries(organs)) {
     const slices = new Map(Array.from({ length: 8 }, (_, at) => [`1.2.826.0.1.3680043.10.1.1.1.${at}`, organ]))
-    const outlines = saved(slices)
+    const outlines = saved(slices, true)
     expect(3 * (400 / 8) * JSON.stringify(outlines).length, name).toBeLessThan(5 * 1024 * 1024)
     const back = [...regionsOf(JSON.parse(JSON.stringify(outlines)) as typeof outlines, IMAGE).values()]
     const area = back.reduce((sum, region) => sum + areaOf(region), 0)
@@ -147,7 +151,7 @@ test('no lesion is too large or in too many pieces for the file', () => {
   expect(outlines).toHaveLength(MAX_STORED_OUTLINES)
   expect(regionsOf(outlines, IMAGE).get('1.2')).toEqual(dust)
 
-  const large = withPolygon(undefined, square(100, 100, 1800), 'add', { rows: 2048, columns: 2048 })!
+  const { lines: _, ...large } = withPolygon(undefined, square(100, 100, 1800), 'add', { rows: 2048, columns: 2048 })!
   const [outline] = saved(new Map([['1.2', large]]))
   expect(validateBrushMaskRle(outline!.brushMaskRle)).toMatchObject({ resolution: 2, x: 200, width: 3600 })
   expect(areaOf(outline!.brushMaskRle!)).toBe(1800 ** 2)
@@ -158,4 +162,19 @@ test('regions unite at the finer cut', () => {
   expect(both.resolution).toBe(8)
   expect(areaOf(both)).toBe(100)
   expect(cellsOf(both).inside.every((cell) => cell === 1)).toBe(true)
+})
+
+test('a line is stored as it was drawn, until something changes what it encloses', () => {
+  const one = drawn(circle(100, 100, 15.3))
+  const two = withPolygon(one, circle(140, 100, 10), 'add', IMAGE)!
+  const outlines = saved(new Map([['1.2', two]]))
+  expect(outlines.map((outline) => [Object.keys(outline), outline.outer.length > 20])).toEqual([[['sopInstanceUID', 'outer', 'holes'], true], [['sopInstanceUID', 'outer', 'holes'], true]])
+  expect(regionsOf(outlines, IMAGE).get('1.2')).toEqual(two)
+  const late: Polygon = [...circle(50, 50, 10), ...circle(50, 50, 10.5).slice(0, 12)]
+  const dab = { from: [100, 100], to: [100, 100], diameterMm: 40 } as const
+  const others = {
+    touched: withPolygon(two, circle(120, 100, 6), 'add', IMAGE), cut: withPolygon(two, circle(100, 100, 3), 'take', IMAGE),
+    painted: withStroke(two, dab, 'add', IMAGE), crossed: drawn(late), united: union([one, grownDisc(4)]),
+  }
+  for (const [name, region] of Object.entries(others)) expect(region!.lines, name).toBeUndefined()
 })

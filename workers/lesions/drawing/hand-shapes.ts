@@ -1,7 +1,7 @@
 /** Converts what the user draws to the cells that it covers. A cell is covered if its centre is. */
 import { crossingsAt } from '#shared/geometry/polygon.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
-import type { Resolution } from '../region.ts'
+import { FINE, type Resolution } from '../region.ts'
 import type { Row, Spans } from './spans.ts'
 
 /** What has to be known of an image to draw on it. */
@@ -22,10 +22,35 @@ export type Stroke = { readonly from: Point2; readonly to: Point2; readonly diam
  * start, and that overlap must stay inside.
  */
 export function spansOfPolygon(polygon: Polygon, image: ImageSize, resolution: Resolution): Spans {
-  if (polygon.length < 3) return { resolution, top: 0, rows: [] }
+  const { top, rows } = crossingsOf(polygon, image, resolution)
+  const spans = rows.map((row) => {
+    const found: [number, number][] = []
+    let [windings, from] = [0, 0]
+    for (const { at, down } of row) {
+      if (windings === 0) from = at
+      windings += down ? 1 : -1
+      if (windings === 0) found.push([from, at])
+    }
+    return rowOf(found, image.columns * resolution)
+  })
+  return { resolution, top, rows: spans }
+}
+
+/** Going around without crossing itself, a line runs down on one side of what it encloses and up on the other, everywhere alike. */
+export function crossesItself(polygon: Polygon, image: ImageSize): boolean {
+  const { rows } = crossingsOf(polygon, image, FINE)
+  const first = rows.find((row) => row.length > 0)?.[0]
+  return rows.some((row) => row.some(({ down }, index) => (down === first!.down) !== (index % 2 === 0)))
+}
+
+type Crossing = { readonly at: number; readonly down: boolean }
+
+/** Where the polygon crosses the middle of each row, from left to right. */
+function crossingsOf(polygon: Polygon, image: ImageSize, resolution: Resolution): { readonly top: number; readonly rows: readonly (readonly Crossing[])[] } {
+  if (polygon.length < 3) return { top: 0, rows: [] }
   const corners = polygon.map(([x, y]) => [x * resolution, y * resolution] as const)
   const [top, bottom] = rowsBetween(corners.map(([, y]) => y), image, resolution)
-  const crossings: { readonly at: number; readonly down: boolean }[][] = Array.from({ length: Math.max(0, bottom - top) }, () => [])
+  const crossings: Crossing[][] = Array.from({ length: Math.max(0, bottom - top) }, () => [])
   let [x0, y0] = corners.at(-1)!
   for (const [x1, y1] of corners) {
     const first = Math.max(top, Math.ceil(Math.min(y0, y1) - 0.5))
@@ -35,17 +60,7 @@ export function spansOfPolygon(polygon: Polygon, image: ImageSize, resolution: R
     }
     ;[x0, y0] = [x1, y1]
   }
-  const rows = crossings.map((row) => {
-    const spans: [number, number][] = []
-    let [windings, from] = [0, 0]
-    for (const { at, down } of row.toSorted((a, b) => a.at - b.at)) {
-      if (windings === 0) from = at
-      windings += down ? 1 : -1
-      if (windings === 0) spans.push([from, at])
-    }
-    return rowOf(spans, image.columns * resolution)
-  })
-  return { resolution, top, rows }
+  return { top, rows: crossings.map((row) => row.toSorted((a, b) => a.at - b.at)) }
 }
 
 /** The brush is round in mm, also on an image whose pixels are not square. */

@@ -88,7 +88,7 @@ function thinned(ring: Float64Array, tolerance: number): Float64Array {
     ranges.push(from, at, at, to)
   }
   const kept = ring.filter((_, at) => keeps[at >> 1] === 1)
-  return kept.length >= 8 ? kept : ring
+  return kept.length >= 6 ? kept : ring
 }
 
 /**

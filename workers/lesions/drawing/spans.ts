@@ -65,6 +65,13 @@ export function regionOfSpans({ resolution, top, rows }: Spans): Region | undefi
   return { x: left, y: top + first, width, height: filled.length, resolution, runs, ...(startsWithOne && { startsWithOne }) }
 }
 
+/** Whether cells of both regions lie on or beside each other. Both must have the same resolution. */
+export const touch = (one: Spans, other: Spans): boolean =>
+  one.rows.some((row, at) => [-1, 0, 1].some((beside) => {
+    const near = other.rows[one.top + at + beside - other.top] ?? NOTHING
+    return row.some((from, start) => start % 2 === 0 && near.some((to, index) => index % 2 === 0 && to <= row[start + 1]! && from <= near[index + 1]!))
+  }))
+
 /** Both regions must have the same resolution. */
 export function changed(before: Spans, by: Spans, change: Change): Spans {
   if (by.rows.length === 0) return before

@@ -2,9 +2,9 @@
 import { areaWithin } from '#shared/geometry/polygon.ts'
 import { validateBrushMaskRle } from '#shared/lesions/brush-mask.ts'
 import { MAX_OUTLINE_HOLES } from '#shared/settings/limits.ts'
-import type { Polygon, StoredOutline } from '#shared/lesions/volume-records.ts'
+import type { BrushMaskRle, Polygon, StoredOutline } from '#shared/lesions/volume-records.ts'
 import { coarser } from './coarser.ts'
-import { union } from './draw.ts'
+import { union, withLine } from './draw.ts'
 import { piecesOf, type Piece } from './pieces.ts'
 import { areaOf, FINE, type Region, type Resolution } from '../region.ts'
 import { spansOfPolygon, type ImageSize } from './hand-shapes.ts'
@@ -18,9 +18,19 @@ type Regions = ReadonlyMap<string, Region>
 export type StoredPiece = Omit<StoredOutline, 'sopInstanceUID'>
 
 /**
- * A mask with more runs than this is stored in larger cells, or not at all where lines do. A mask tells each cell, but that of an organ takes
- * ten times the room of the lines around it, and all lesions of a study have 5 MB.
+ * A lesion that takes more bytes than this is stored less exactly. The masks of an organ take ten times the room of the lines around it, and
+ * all lesions of a study have 5 MB.
  */
+const MOST_BYTES = 500_000
+
+/** About so many bytes of the file take a run of a mask and a point of a line. */
+const [RUN_BYTES, POINT_BYTES] = [4, 16]
+
+/** Whether the lesion with these regions is of an organ's size. */
+export const isOrgan = (regions: Iterable<Region>): boolean =>
+  [...regions].reduce((sum, { runs, lines }) => sum + (lines ? lines.flat().length * POINT_BYTES : runs.length * RUN_BYTES), 0) > MOST_BYTES
+
+/** Of an organ, a mask with more runs than this is stored in larger cells, or not at all where lines do. */
 const MOST_RUNS = 800
 
 /** By how much the lines may be wrong, as a share of what they enclose. On a screen that has room for all of it, nobody sees that. */
@@ -38,14 +48,16 @@ const MOST_MOVED = 0.1
 export const isAlike = (region: Region, other: Region): boolean =>
   2 * areaOf(union([region, other])!) - areaOf(region) - areaOf(other) <= MOST_MOVED * areaOf(region)
 
-/** `most` is how many outlines each region may have. */
-type ToStore = { readonly regions: readonly Region[]; readonly most: number; readonly image: ImageSize }
+/** `most` is how many outlines each region may have. `isRough` is set for an organ. */
+type ToStore = { readonly regions: readonly Region[]; readonly most: number; readonly image: ImageSize; readonly isRough: boolean }
+
+const drawnPiecesOf = (lines: readonly Polygon[]): readonly StoredPiece[] => lines.map((outer) => ({ outer, holes: [] }))
 
 /**
  * One outline for each piece of each region. The smallest pieces of a very scattered one share the mask of another piece, so that nothing
  * is lost.
  */
-export function storedPiecesOf({ regions, most, image }: ToStore): readonly (readonly StoredPiece[])[] {
+export function storedPiecesOf({ regions, most, image, isRough }: ToStore): readonly (readonly StoredPiece[])[] {
   /** The area in pixels by which the lines so far enclose too little. The next ones make up for it, so that saving changes no volume. */
   let owed = 0
 
@@ -64,8 +76,9 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
     return standsFor(region, within(line)) ? { outer: line, holes: [] } : undefined
   }
 
-  function maskOf(region: Region): Region {
+  function maskOf(region: Region): BrushMaskRle {
     const { resolution = 1, runs } = region
+    if (!isRough) return storable(region)
     let cells = resolution
     while (cells > 1 && (runs.length * cells) / resolution > MOST_RUNS) cells = (cells / 2) as Resolution
     for (; cells < resolution; cells = (cells * 2) as Resolution) {
@@ -76,13 +89,14 @@ export function storedPiecesOf({ regions, most, image }: ToStore): readonly (rea
   }
 
   return regions.map((region) => {
+    if (region.lines && region.lines.length <= most && !isRough) return drawnPiecesOf(region.lines)
     const pieces = roughPiecesOf(region)
     return pieces.slice(0, most).map((piece, index): StoredPiece => {
       const others = index === most - 1 ? pieces.slice(most) : []
       const { outer, region: own } = piece
       const isLarge = own.runs.length > MOST_RUNS
       // Not every reader takes the holes out of what the lines enclose.
-      const isInLines = isLarge && own.resolution !== 1 && others.length === 0 && piece.holes.length === 0
+      const isInLines = isRough && isLarge && own.resolution !== 1 && others.length === 0 && piece.holes.length === 0
       const lines = isInLines ? linesOf(piece) : undefined
       const holes = piece.holes.slice(0, MAX_OUTLINE_HOLES).filter((hole) => !isLarge || areaWithin(hole) > SPECK)
       return lines ?? { outer, holes, brushMaskRle: maskOf(union([own, ...others.map((other) => other.region)])!) }
@@ -99,17 +113,19 @@ function roughPiecesOf(region: Region): readonly Piece[] {
   return pieces.map(({ outer, holes, region: own }) => ({ outer: rough(outer), holes: holes.map(rough), region: own }))
 }
 
-/** One outline for each image, which is only the box around its mask. That is quick to make, and nothing is lost for this program. */
-export const maskOutlinesOf = (regions: Regions): readonly StoredOutline[] =>
-  [...regions].map(([sopInstanceUID, region]) => {
+/** The lines that were drawn, or else only the box around the mask. That is quick to make, and nothing is lost for this program. */
+export const quickOutlinesOf = (regions: Regions): readonly StoredOutline[] =>
+  [...regions].flatMap(([sopInstanceUID, region]): readonly StoredOutline[] => {
+    if (region.lines) return drawnPiecesOf(region.lines).map((piece) => ({ sopInstanceUID, ...piece }))
     const { x, y, width, height, resolution = 1 } = region
     const [left, top, right, bottom] = [x, y, x + width, y + height].map((cells) => cells / resolution) as [number, number, number, number]
-    return { sopInstanceUID, outer: [[left, top], [right, top], [right, bottom], [left, bottom]], holes: [], brushMaskRle: storable(region) }
+    return [{ sopInstanceUID, outer: [[left, top], [right, top], [right, bottom], [left, bottom]], holes: [], brushMaskRle: storable(region) }]
   })
 
 /** The file limits the size of a mask. A larger one is stored at half the resolution. */
-function storable(region: Region): Region {
-  if (validateBrushMaskRle(region)) return region
+function storable(region: Region): BrushMaskRle {
+  const mask = validateBrushMaskRle(region)
+  if (mask) return mask
   const { resolution, top, rows } = spansOf(region)
   const halves = rows
     .filter((_, row) => (top + row) % 2 === 1)
@@ -124,8 +140,10 @@ function storable(region: Region): Region {
 export function regionsOf(outlines: readonly StoredOutline[], image: ImageSize): Regions {
   const regions = new Map<string, Region>()
   for (const { sopInstanceUID, brushMaskRle, ...lines } of outlines) {
-    const own = (brushMaskRle && validateBrushMaskRle(brushMaskRle)) ?? filled(lines, image)
-    const whole = union([regions.get(sopInstanceUID), own].filter((region) => region !== undefined))
+    const before = regions.get(sopInstanceUID)
+    const mask = brushMaskRle && validateBrushMaskRle(brushMaskRle)
+    const isDrawn = !mask && lines.holes.length === 0
+    const whole = isDrawn ? withLine(before, lines.outer, image) : union([before, mask ?? filled(lines, image)].filter((region) => region !== undefined))
     if (whole) regions.set(sopInstanceUID, whole)
   }
   return regions

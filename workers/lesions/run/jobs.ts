@@ -2,7 +2,7 @@
  * All long jobs on lesions by their names. They have no side effects and take and answer plain data, so that a thread
  * can do them as well as the page itself.
  */
-import { bodyOf } from '../body/body.ts'
+import { bodyOf, type LesionSlice } from '../body/body.ts'
 import { partsOf } from '../body/parts.ts'
 import { ringsOf } from '../body/rings.ts'
 import { bodyFiguresOf } from '../body/body-figures.ts'
@@ -17,7 +17,7 @@ export type OnProgress = (share: number) => void
 
 const JOBS = {
   between: (gaps: readonly Gap[]) => gaps.map(regionsBetween),
-  body: bodyOf,
+  body: (slices: readonly LesionSlice[]) => bodyOf(slices),
   figures: bodyFiguresOf,
   parts: partsOf,
   rings: ringsOf,

@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { runJob } from './run-job.ts'
 import type { JobReply } from './lesion-worker.ts'
 
-const slices = [{ slice: 2, region: { x: 0, y: 0, width: 3, height: 1, runs: [3], startsWithOne: true } }] as const
+const slices = {
+  slices: [{ slice: 2, region: { x: 2, y: 2, width: 3, height: 1, runs: [3], startsWithOne: true } }], image: { rows: 9, columns: 9 },
+} as const
 const figures = { voxels: 3, inner: 3, outer: 8, step: [1, 1, 1] }
 
 let answers: readonly JobReply[] = []
@@ -43,13 +45,20 @@ test('without threads the page does the same work', async () => {
   expect(await runJob('figures', slices)).toEqual(figures)
 })
 
-test('a job that fails or is given up says so, and its thread ends', async () => {
+test('what saving a lesion needs is done by the page if its thread fails; other jobs say that they have failed', async () => {
   answers = [{ type: 'ready' }, { type: 'failed', error: new RangeError('no memory') }]
-  await expect(runJob('figures', slices)).rejects.toThrow('no memory')
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  expect(await runJob('figures', slices)).toEqual(figures)
+  expect(warn.mock.calls).toEqual([['[volumeMeasure] mask math worker failed (extras); using sync path', new RangeError('no memory')]])
+  await expect(runJob('rings', slices.slices)).rejects.toThrow('no memory')
+  expect(ended).toBe(2)
+})
+
+test('a job that is given up says so, and its thread ends', async () => {
   answers = [{ type: 'ready' }]
   const end = new AbortController()
   const running = runJob('figures', slices, { signal: end.signal })
   setTimeout(() => end.abort())
   await expect(running).rejects.toMatchObject({ name: 'AbortError' })
-  expect(ended).toBe(2)
+  expect(ended).toBe(1)
 })

@@ -7,17 +7,37 @@ type Options = {
   /** Buffers of the input that the thread may take over. The caller cannot use them afterwards. All other data is copied. */
   readonly handOver?: readonly ArrayBuffer[]
   readonly onProgress?: OnProgress
+  /** What the log calls the job, if it is a part of some other work. */
+  readonly called?: string
 }
+
+/** Jobs that the page repeats itself if their thread fails, by their names in the log. Without them a lesion could not be saved or corrected. */
+const REPEATED: Partial<Record<JobName, string>> = { figures: 'extras', parts: 'labelParts', smooth: 'smooth', toStore: 'toStore' }
+
+const NO_THREAD = new Error('No thread can be started')
 
 /** Does a job in a thread of its own, or in the page if no thread can be started. */
 export async function runJob<Name extends JobName>(
-  name: Name, input: JobInput<Name>, { signal, handOver = [], onProgress = () => {} }: Options = {},
+  name: Name, input: JobInput<Name>, options: Options = {},
+): Promise<JobResult<Name>> {
+  const { signal, onProgress = () => {}, called = REPEATED[name] ?? name } = options
+  try {
+    return await runInThread(name, input, options)
+  } catch (error) {
+    if (signal?.aborted || !(name in REPEATED || error === NO_THREAD)) throw error
+    console.warn(`[volumeMeasure] mask math worker failed (${called}); using sync path`, error)
+    return doJob(name, input, onProgress)
+  }
+}
+
+async function runInThread<Name extends JobName>(
+  name: Name, input: JobInput<Name>, { signal, handOver = [], onProgress = () => {} }: Options,
 ): Promise<JobResult<Name>> {
   signal?.throwIfAborted()
   const worker = await startWorker()
   try {
     signal?.throwIfAborted()
-    if (!worker) return doJob(name, input, onProgress)
+    if (!worker) throw NO_THREAD
     return await new Promise<JobResult<Name>>((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
       worker.onerror = ({ message }) => reject(new Error(message || 'The thread for lesions has ended'))
