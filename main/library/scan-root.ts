@@ -2,7 +2,6 @@
 import type { LibraryEntry, LostFiles, ScanRootResult } from '#shared/studies/library-records.ts'
 import { ensureZipExtracted } from '../stores/zip-cache.ts'
 import type { ExtractionOptions } from '../stores/zip-extraction.ts'
-import { zipRefusalOf } from '../stores/zip-guard-error.ts'
 import { isSameZip } from '../stores/zip-state.ts'
 import { getLibraryEntry, updateLibraryEntry } from './library-store.ts'
 import { checkEntryAvailability } from './source-availability.ts'
@@ -46,7 +45,7 @@ async function resolveScanRoot(entry: LibraryEntry, options?: OpenOptions): Prom
       return { ok: true, ...(await extractLibraryZip(entry, options)) }
     } catch (error) {
       logFailure('extraction failed', error)
-      return { ok: false, code: zipRefusalOf(error) === 'zipNoRoom' ? 'zipNoRoom' : 'zipExtractFailed' }
+      return { ok: false, code: 'zipExtractFailed' }
     }
   }
   const { available, reason } = await checkEntryAvailability(entry)

@@ -306,10 +306,10 @@ test('a dozen archives can be opened together', async () => {
   expect(await runInWindow(1, () => Promise.all(roots.map((root) => isPathAllowedForRead(path.join(root, good.name)))))).toEqual(roots.map(() => true))
 })
 
-test('a full disk is told from a damaged archive', async () => {
+test('an archive that a full disk has refused opens once there is room', async () => {
   await writeZip(good)
   disk.isFull = true
-  expect(await openZip()).toEqual({ ok: false, code: 'zipNoRoom' })
+  expect(await openZip()).toEqual({ ok: false, code: 'zipExtractFailed' })
   disk.isFull = false
   await openedZip()
 })

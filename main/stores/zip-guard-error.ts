@@ -15,16 +15,8 @@ export class ZipExtractGuardError extends Error {
   }
 }
 
-/** These two failures have texts of their own, because the user can do something about them. */
-const REFUSALS: Partial<Record<string, 'zipTooLarge' | 'zipNoRoom'>> = {
-  ZIP_UNCOMPRESSED_TOTAL_EXCEEDED: 'zipTooLarge',
-  ZIP_ENTRY_COUNT_EXCEEDED: 'zipTooLarge',
-  ZIP_ENTRY_TOO_LARGE: 'zipTooLarge',
-  ZIP_NO_ROOM: 'zipNoRoom',
-  ENOSPC: 'zipNoRoom',
-  EDQUOT: 'zipNoRoom',
-}
+/** These have a text of their own, because the user can unpack such an archive himself. */
+const TOO_LARGE: ReadonlySet<unknown> = new Set<ZipGuardCode>(['ZIP_UNCOMPRESSED_TOTAL_EXCEEDED', 'ZIP_ENTRY_COUNT_EXCEEDED', 'ZIP_ENTRY_TOO_LARGE'])
 
-export function zipRefusalOf(error: unknown): 'zipTooLarge' | 'zipNoRoom' | 'zipExtractFailed' {
-  return REFUSALS[(error as NodeJS.ErrnoException).code ?? ''] ?? 'zipExtractFailed'
-}
+export const zipRefusalOf = (error: unknown): 'zipTooLarge' | 'zipExtractFailed' =>
+  TOO_LARGE.has((error as NodeJS.ErrnoException).code) ? 'zipTooLarge' : 'zipExtractFailed'

@@ -32,8 +32,8 @@ type PreparedSource = { readonly ok: true; readonly scanRoot: string; readonly e
 
 export type ScanRootResult =
   | PreparedSource
-  | { readonly ok: false; readonly code: 'pathMissing' | 'cdMissing' | 'zipNoRoom' | 'zipExtractFailed' | 'generic' }
+  | { readonly ok: false; readonly code: 'pathMissing' | 'cdMissing' | 'zipExtractFailed' | 'generic' }
 
 export type ZipExtractionResult =
   | PreparedSource
-  | { readonly ok: false; readonly code: 'zipTooLarge' | 'zipNoRoom' | 'zipExtractFailed' }
+  | { readonly ok: false; readonly code: 'zipTooLarge' | 'zipExtractFailed' }

@@ -7,7 +7,7 @@ import { showNotice } from '../source/window-messages.ts'
 import { openSource } from './change-source.ts'
 import { libraryEntries, refreshLibrary, updateHistory } from './library-entries.ts'
 import { explainLost, scanDisc } from './open-sources.ts'
-import { libraryMessage, Refusal, ZIP_REFUSED } from './refusals.ts'
+import { libraryMessage, Refusal } from './refusals.ts'
 
 /** The host checks all entries, which takes long if one of them is on a slow drive. After this time the old list must do. */
 const CHECK_MS = 300
@@ -37,7 +37,7 @@ export async function openFromLibrary(listed: ListedLibraryEntry): Promise<boole
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {
     const answer = await vexa.library.resolveScanRoot(id)
     if (isOver()) return undefined
-    if (!answer.ok) throw new Refusal(answer.code === 'zipNoRoom' ? ZIP_REFUSED.zipNoRoom : libraryMessage(answer.code))
+    if (!answer.ok) throw new Refusal(libraryMessage(answer.code))
     explainLost([answer])
     return scanEntry(answer.entry, answer.scanRoot)
   })

@@ -131,7 +131,6 @@ const refusals: readonly [string, () => Promise<void>, HostReplies, string, Loca
   ['a disc without images', () => openCdMount('/disc'), { scanCdMount: refusedDisc('NO_DICOM') }, 'error', (t) => t('cd.errors.NO_DICOM')],
   ['a disc that was cancelled', () => openCdMount('/disc'), { scanCdMount: refusedDisc('CANCELED') }, 'idle'],
   ['an archive that is too large', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipTooLarge' }) } }, 'error', (t) => t('scan.zipTooLarge')],
-  ['a full disk', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipNoRoom' }) } }, 'error', (t) => t('scan.zipNoRoom')],
   ['a study before it that cannot be cleared away', () => openFolderPath('/exam'), { closeAdvancedWindow: () => { throw new Error() } }, 'error', (t) => t('scan.folderError')],
   ['no disc in the drive', pickCd, { pickCdMount: refusedDisc('CANCELED') }, 'idle'],
 ]

@@ -39,7 +39,6 @@ export const SCAN_FAILED: Readonly<Record<SourceType, LocalText>> = {
 
 export const ZIP_REFUSED: Readonly<Record<Extract<ZipExtractionResult, { ok: false }>['code'], LocalText>> = {
   zipTooLarge: (t) => t('scan.zipTooLarge'),
-  zipNoRoom: (t) => t('scan.zipNoRoom'),
   zipExtractFailed: SCAN_FAILED.zip,
 }
 

@@ -24,7 +24,7 @@ export const library = {
   errors: {
     pathMissing: 'The source was not found. It may have been moved or deleted.',
     cdMissing: 'No disc was found. Insert the CD/DVD or open it again.',
-    zipExtractFailed: 'The ZIP archive could not be extracted.',
+    zipExtractFailed: 'The ZIP archive could not be extracted. It may be damaged, or the disk may be full.',
     generic: 'This source cannot be opened right now.',
     notChanged: 'The history could not be changed. The disk may be full.',
   },

@@ -24,7 +24,7 @@ export const library = {
   errors: {
     pathMissing: 'Kaynak bulunamadı. Taşınmış veya silinmiş olabilir.',
     cdMissing: "Disk algılanmadı. CD/DVD'yi takın veya yeniden açın.",
-    zipExtractFailed: 'ZIP arşivi çıkarılamadı.',
+    zipExtractFailed: 'ZIP arşivi çıkarılamadı. Arşiv bozuk ya da disk dolu olabilir.',
     generic: 'Bu kaynak şu anda açılamıyor.',
     notChanged: 'Geçmiş değiştirilemedi. Disk dolu olabilir.',
   },

@@ -28,8 +28,7 @@ export const scan = {
   sourceChanged: 'Disk, sürücü veya klasör açıldıktan sonra değişti. Şimdiki içeriğini görmek için yeniden açın.',
   sourceGone: 'Disk, sürücü veya klasör artık yerinde değil, görüntüler eksik olabilir. Yeniden bağlayın. Geri gelmezlerse tekrar açın.',
   viewerNotReady: 'Görüntü hâlâ yükleniyor. Görüntü gelince yeniden deneyin.',
-  zipError: 'ZIP arşivi açılamadı. Bozuk veya parolalı olabilir.',
+  zipError: 'ZIP arşivi açılamadı. Arşiv bozuk veya parolalı ya da disk dolu olabilir.',
   zipIncomplete: 'ZIP arşivindeki bazı dosyalar çıkarılamadı, görüntüler eksik olabilir ({{count}}): {{names}}',
-  zipNoRoom: 'Bu ZIP arşivini çıkarmak için diskte yeterli boş yer yok. Yer açın, sonra arşivi yeniden açın.',
   zipTooLarge: 'Bu ZIP arşivi burada açılamayacak kadar büyük. Arşivi kendiniz çıkarın ve klasörü açın.',
 } as const
