@@ -16,7 +16,7 @@ import { type OpticalMount, setDiscDrives } from '../discs/disc-drives.ts'
 import { clearZipCache } from '../stores/zip-cache.ts'
 import { registerLibraryRequests } from './library-requests.ts'
 import { clearLibraryStore } from './library-store.ts'
-import { availabilityWithin } from './source-availability.ts'
+import { afterFirstOn, availabilityWithin } from './source-availability.ts'
 
 let userData: string
 let storeFile: string
@@ -137,6 +137,16 @@ test('a source that does not answer delays nothing beyond the limit, and only wh
   expect(await check(10_000, userData, 'folder')).toEqual({ available: true })
   expect(await Promise.all(dead)).toEqual(dead.map(() => ({ available: false, reason: 'generic' })))
   expect(listings).toBe(1)
+})
+
+test('the sources on one drive are checked together once the first has answered', async () => {
+  const answers: (() => void)[] = []
+  const checks = Array.from({ length: 25 }, () => afterFirstOn('/share', () => new Promise<void>((resolve) => answers.push(resolve))))
+  expect(answers).toHaveLength(1)
+  answers[0]!()
+  await vi.waitFor(() => expect(answers).toHaveLength(25))
+  for (const answer of answers) answer()
+  await Promise.all(checks)
 })
 
 test('opening from the history grants what it leads to, unless local data is being cleared', async () => {

@@ -45,25 +45,24 @@ function driveOf(sourcePath: string): string {
   return root + sourcePath.slice(root.length).split(path.sep, 2).join(path.sep)
 }
 
-const lastChecks = new Map<string, Promise<unknown>>()
+const firstChecks = new Map<string, Promise<unknown>>()
 
 /**
- * Checks the sources on one drive one after the other. A lost network share takes minutes to answer, and Node makes only four
- * file calls at a time, so a few checks of lost sources would stop all other reading.
+ * Checks one source on each drive first, and the others together once it has answered. A lost network share takes minutes to answer,
+ * and Node makes only four file calls at a time, so a few checks of lost sources would stop all other reading.
  */
-function inLineFor<T>(drive: string, check: () => Promise<T>): Promise<T> {
-  const checked = (lastChecks.get(drive) ?? Promise.resolve()).then(check)
-  lastChecks.set(drive, checked)
-  void checked.finally(() => {
-    if (lastChecks.get(drive) === checked) lastChecks.delete(drive)
-  })
-  return checked
+export async function afterFirstOn<T>(drive: string, check: () => Promise<T>): Promise<T> {
+  const first = firstChecks.get(drive)
+  if (first) return first.then(check)
+  const checked = check()
+  firstChecks.set(drive, checked)
+  return checked.finally(() => firstChecks.delete(drive))
 }
 
 /** Answers within the time limit, however slow the source is. */
 export async function availabilityWithin(limitMs: number, entry: LibraryEntry): Promise<Availability> {
   const tooLate: Availability = { available: false, reason: 'generic' }
   let isWaiting = true
-  const check = inLineFor(driveOf(entry.sourcePath), async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
+  const check = afterFirstOn(driveOf(entry.sourcePath), async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
   return withinTime(limitMs, check, tooLate).finally(() => (isWaiting = false))
 }
