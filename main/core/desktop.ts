@@ -83,6 +83,7 @@ export type Desktop = {
   pickSaveFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
   /** Answers the index of the chosen button. Whoever ends the message answers with the last one. */
   showMessage(owner: DesktopWindow | undefined, box: MessageBox, ending?: AbortController): Promise<number>
+  /** Answers false when the image cannot be decoded. Fails when the clipboard cannot be written. */
   writeImageToClipboard(owner: DesktopWindow, png: Uint8Array): Promise<boolean>
   openExternal(address: string): Promise<boolean>
   /** Resident and private bytes of each of the desktop's own processes, by process id. */

@@ -100,13 +100,14 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     showMessage: async (owner, box, ending) => (await show(owner, { ask: 'message', ...box }, ending)) as number,
     async writeImageToClipboard(owner, png) {
       const window = windows.alive(owner)
-      if (!window) return false
+      if (!window) throw new Error('No window is open')
       // The browser's own clipboard works on every system, but only for the window in front.
       window.focus()
       const image = `data:image/png;base64,${Buffer.from(png).toString('base64')}`
-      await window.page.evaluate(`fetch('${image}').then((image) => image.blob())
-        .then((blob) => navigator.clipboard.write([new ClipboardItem({ 'image/png': blob })]))`)
-      return true
+      const isWritten = await window.page.evaluate(`fetch('${image}').then((image) => image.blob())
+        .then((blob) => navigator.clipboard.write([new ClipboardItem({ 'image/png': blob })]))
+        .then(() => true, (error) => error.name !== 'DataError' && Promise.reject(error))`)
+      return isWritten === true
     },
     openExternal,
     processMemory: async () => readProcessMemory((await listProcesses(devTools)).map(({ id }) => id)),

@@ -25,7 +25,7 @@ it('says why an image is not on the clipboard', async () => {
   expect(await write(png, Promise.resolve(true))).toEqual({ ok: true })
   expect(await write(new Uint8Array(), Promise.resolve(true))).toEqual({ ok: false, error: 'empty' })
   expect(await write(new Uint8Array(9), Promise.resolve(true))).toEqual({ ok: false, error: 'decode' })
-  expect(await write(png, Promise.resolve(false))).toEqual({ ok: false, error: 'write' })
+  expect(await write(png, Promise.resolve(false))).toEqual({ ok: false, error: 'decode' })
   expect(await write(png, Promise.reject(new Error('no focus')))).toEqual({ ok: false, error: 'write' })
 })
 

@@ -26,8 +26,8 @@ export async function writeClipboardImage(desktop: Desktop, window: DesktopWindo
   if (png.length > MAX_CLIPBOARD_IMAGE_BYTES || !PNG_SIGNATURE.equals(png.subarray(0, PNG_SIGNATURE.length))) {
     return { ok: false, error: 'decode' }
   }
-  const written = await desktop.writeImageToClipboard(window, png).catch(() => false)
-  return written ? { ok: true } : { ok: false, error: 'write' }
+  const isWhole = desktop.writeImageToClipboard(window, png)
+  return isWhole.then((whole) => (whole ? { ok: true } : { ok: false, error: 'decode' }), () => ({ ok: false, error: 'write' }))
 }
 
 /** Also called when a page tries to go to another address. */

@@ -61,14 +61,16 @@ export async function removeUnfinishedSaves(folder: string): Promise<void> {
     if (isMissing(error)) return []
     throw error
   })
-  await Promise.all(names.filter((name) => /\.json\.tmp-\d+$/.test(name)).map((name) => rm(path.join(folder, name), { force: true })))
+  await Promise.all(names.filter((name) => /\.json\.tmp-\d+(-[\da-f-]+)?$/.test(name)).map((name) => rm(path.join(folder, name), { force: true })))
 }
 
-/** The file holds either the old text or the new one, even when the process is killed meanwhile. */
-export async function writeStoreFile(file: string, text: string): Promise<void> {
+/**
+ * The file holds either the old text or the new one, even when the process is killed meanwhile. The text is written to the temporary
+ * file first, whose name `removeUnfinishedSaves` has to know.
+ */
+export async function writeStoreFile(file: string, text: string, temporary = `${file}.tmp-${process.pid}`): Promise<void> {
   const folder = path.dirname(file)
   const firstNewFolder = await mkdir(folder, OWN_FOLDER)
-  const temporary = `${file}.tmp-${process.pid}`
   try {
     const handle = await open(temporary, 'w', OWN_FILE.mode)
     try {

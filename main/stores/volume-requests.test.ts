@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { VolumeMeasurementsLoad, VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { studyKeyOf } from '#shared/studies/study-key.ts'
 import { lesion } from '../../tests/stores/make-lesion.ts'
@@ -91,7 +91,9 @@ test('of patients whose studies were given one UID, each sees and deletes lesion
 test('says so when a result could not be written, and keeps those before it', async () => {
   await upsert(lesion('a'))
   // Stands where the new file would be written before it takes the place of the old one.
-  await mkdir(`${studyFile}.tmp-${process.pid}`)
+  const uuid = crypto.randomUUID()
+  vi.spyOn(crypto, 'randomUUID').mockReturnValueOnce(uuid)
+  await mkdir(`${studyFile}.tmp-${process.pid}-${uuid}`)
   expect(await upsert(lesion('b'))).toMatchObject({ ok: false, code: 'write_failed' })
   expect(await storedIds()).toEqual(['a'])
 })

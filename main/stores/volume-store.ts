@@ -103,7 +103,7 @@ export async function applyVolumeMeasurementsOp(owner: LesionOwner, given: Volum
         return { ok: false, code: 'too_large', message: `Study measurements exceed ${MAX_STUDY_BYTES} bytes` }
       }
       if (stored.hasMore) await setAside(studyFile(owner))
-      await writeStoreFile(studyFile(owner), text)
+      await writeStoreFile(studyFile(owner), text, `${studyFile(owner)}.tmp-${process.pid}-${crypto.randomUUID()}`)
       return { ok: true, ...next }
     })
   } catch (error) {

@@ -4,7 +4,7 @@ import { createWriteStream } from 'node:fs'
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { rolldown } from 'rolldown'
@@ -77,7 +77,9 @@ test(`two processes save at once and are killed ${KILLS} times`, { timeout: 120_
 
   const unfinished = async () => (await readdir(userData, { recursive: true })).filter((name) => name.includes('.tmp-'))
   await writeFile(path.join(userData, 'library.json.tmp-1'), '{')
-  expect(await unfinished()).not.toEqual([])
+  const [study = ''] = (await readdir(userData, { recursive: true })).filter((name) => /^volume-.*\.json$/.test(name))
+  await writeFile(path.join(userData, `${study}.tmp-1-${randomUUID()}`), '{')
+  expect(await unfinished()).toContain('library.json.tmp-1')
   await Promise.all([tidyLibraryStore(), tidyVolumeMeasurementsStore()])
   expect(await unfinished()).toEqual([])
 })
