@@ -152,7 +152,7 @@ it('opens all that is dropped together: files of several folders, and a folder b
   await cell(1).getByText('Slice 1').waitFor()
 })
 
-it('of two entries pressed in the history the last one opens, though the first study has just taken the place of the list', async () => {
+it('keeps the study that was chosen in the history, though a second press comes as it takes the place of the list', async () => {
   const home = page.getByRole('button', { name: 'Home' })
   const history = page.getByRole('button', { name: 'History' })
   for (const name of ['Axial', 'Late']) {
@@ -178,8 +178,9 @@ it('of two entries pressed in the history the last one opens, though the first s
   }), [x + width / 2, y + height / 2] as const)
   await entry('Late').click()
   await pressed
-  await cell(1).getByText('Axial').waitFor()
-  await page.getByRole('treeitem', { name: 'Axial' }).waitFor()
+  await cell(1).getByText('Late').waitFor()
+  await page.waitForTimeout(1000)
+  expect(await page.getByRole('treeitem', { name: 'Late' }).count()).toBe(1)
 })
 
 it('says why a drop is refused, and keeps the study', async () => {

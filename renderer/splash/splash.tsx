@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import './splash.css'
 import { Wordmark } from './wordmark.tsx'
 
-const SHOWN_MS = 1000
+const SHOWN_MS = 1500
 const FADING_MS = 600
 
 type SplashStage = 'shown' | 'fading' | 'gone'

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { WindowDialogs } from '../dialogs/index.ts'
 import { ExportDialogs } from '../export/index.ts'
-import { hasStudies, useIsPaused, useScanSession } from '../session/index.ts'
+import { useGrid, useIsPaused } from '../session/index.ts'
 import { LeaveDialog } from '../leaving/index.ts'
 import { CalibrationDialog, useHistoryKeys } from '../tools/index.ts'
 import { DetailsPanel } from './details/details-panel.tsx'
@@ -23,16 +23,13 @@ import { ViewportGrid } from './grid/viewport-grid.tsx'
 export function MainWindow() {
   useHistoryKeys()
   const leftRailMode = useStore(panelState, (panels) => panels.leftRailMode)
-  const leavingList = useStore(panelState, (panels) => panels.leavingList)
-  const list = leftRailMode === 'studies' ? leavingList : leftRailMode
   return (
     <div className={styles.window}>
       <MessageStrip />
       <div className={styles.row}>
         <LeftRail />
         <LeftPanel>
-          {leftRailMode === 'studies' && <StudyBrowser />}
-          {list && <HistoryPanel onlyFavourites={list === 'favourites'} isLeaving={list === leavingList} />}
+          {leftRailMode === 'studies' ? <StudyBrowser /> : <HistoryPanel onlyFavourites={leftRailMode === 'favourites'} />}
         </LeftPanel>
         <main className={styles.centre}>
           <Centre />
@@ -53,8 +50,8 @@ export function MainWindow() {
 }
 
 function Centre() {
-  const isFilled = useScanSession(hasStudies)
-  return isFilled ? <Workspace /> : <StartScreen />
+  const hasSeries = useGrid(({ cells }) => cells.some((cell) => cell !== null))
+  return hasSeries ? <Workspace /> : <StartScreen />
 }
 
 function Workspace() {

@@ -10,7 +10,7 @@ import {
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions, followRescue } from '../volume-measure/index.ts'
-import { followLayoutWithPanels, showStudies } from './panels/panel-state.ts'
+import { showStudies } from './panels/panel-state.ts'
 import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
 
@@ -57,7 +57,6 @@ export function startMainWindow(): () => void {
     whenFilesMayBeBack(() => void vexa.readIncompleteFiles()),
     followOpenStudy(),
     followAdvancedWindow(),
-    followLayoutWithPanels(),
     followThumbnails(),
     followLinkedViews(),
     followKeyObjects(),

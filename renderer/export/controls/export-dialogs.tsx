@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { NO_IMAGE } from '../../viewer/index.ts'
-import { isolated, MessageModal } from '../../ui/index.ts'
+import { isolated } from '../../ui/index.ts'
 import { activeCell, useGrid } from '../../session/index.ts'
 import { cancelExport, exports, startExport } from '../run/exports.ts'
 import { fpsFor } from '../job/export-cells.ts'
@@ -13,7 +13,7 @@ import { ProgressDialog } from './progress-dialog.tsx'
 
 /** All dialogs and messages of exports, and their keyboard shortcuts. */
 export function ExportDialogs() {
-  const { isAsking, progress, failure, copied } = useStore(exports)
+  const { isAsking, progress, copied } = useStore(exports)
   const isRunning = useGrid(({ isExporting }) => isExporting)
   return (
     <>
@@ -21,7 +21,6 @@ export function ExportDialogs() {
       {isAsking && <Asking />}
       {copied && <CopyNotice isCopied={copied.isCopied} onClose={() => exports.setState({ copied: null })} />}
       {isRunning && progress && <ProgressDialog progress={progress} onCancel={cancelExport} />}
-      {failure && !isRunning && <ExportFailed />}
     </>
   )
 }
@@ -45,19 +44,6 @@ function Asking() {
       layoutSnapshotAvailable={layoutPreset !== '1x1' && hasImages}
       onClose={() => exports.setState({ isAsking: false })}
       onExport={(settings) => void startExport(settings, sliceCount)}
-    />
-  )
-}
-
-function ExportFailed() {
-  const { t } = useTranslation(['common', 'viewer'])
-  const failure = useStore(exports, (state) => state.failure)
-  return (
-    <MessageModal
-      tone="error"
-      title={t('scan.exportFailedTitle')}
-      message={failure?.(t)}
-      onClose={() => exports.setState({ failure: null })}
     />
   )
 }

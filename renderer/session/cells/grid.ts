@@ -71,10 +71,11 @@ export function setActiveSlot(activeSlot: number): void {
   if (activeSlot !== grid.getState().activeSlot) grid.setState({ activeSlot })
 }
 
-/** If the new layout would hide cells with measurements that are not saved, the user is asked first. */
-export function applyLayoutPreset(layoutPreset: LayoutPreset): void {
+/** If the new layout would hide cells with measurements that are not saved, the user is asked first. Then `onApply` runs before it comes. */
+export function applyLayoutPreset(layoutPreset: LayoutPreset, onApply?: () => void): void {
   const hidden = grid.getState().cells.slice(visibleSlotCount(layoutPreset)).filter(isFilled)
   leaveCells(hidden, () => {
+    onApply?.()
     const { activeSlot } = grid.getState()
     grid.setState({ layoutPreset, activeSlot: activeSlot < visibleSlotCount(layoutPreset) ? activeSlot : 0 })
   })

@@ -1,4 +1,6 @@
-import { BookOpen, Bug, Clock, Download, House, Info, Layers, Moon, PanelLeftClose, PanelLeftOpen, Search, Star, Sun, type LucideIcon } from 'lucide-react'
+import {
+  BookOpen, CircleQuestionMark, Clock, Download, House, Layers, MessageSquareWarning, Moon, PanelLeftClose, PanelLeftOpen, Search, Star, Sun, type LucideIcon,
+} from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { LOCALES } from '#shared/windows/locale.ts'
@@ -38,6 +40,7 @@ export function LeftRail() {
         disabled={scanStatus === 'idle' || scanStatus === 'scanning'}
         onClick={goHome}
       />
+      <hr />
       <OpenMenu />
       <hr />
       {MODES.map(([mode, Icon]) => (
@@ -51,14 +54,15 @@ export function LeftRail() {
         />
       ))}
       <div className={styles.space} />
+      <hr />
       <RailButton icon={<Search />} label={t('leftRail.search')} hint={t('common:topBar.searchPlaceholder')} disabled />
       <ExportButton />
       <LanguageSwitch />
       <ThemeSwitch />
-      <hr />
       <RailButton icon={<BookOpen />} label={t('leftRail.help')} hint={t('common:topBar.helpTitle')} onClick={showHelp} />
-      <RailButton icon={<Bug />} label={t('leftRail.reportProblem')} hint={t('leftRail.reportProblemTitle')} onClick={() => void reportProblem()} />
-      <RailButton icon={<Info />} label={t('leftRail.about')} onClick={openAbout} />
+      <RailButton icon={<MessageSquareWarning />} label={t('leftRail.reportProblem')} hint={t('leftRail.reportProblemTitle')} onClick={() => void reportProblem()} />
+      <RailButton icon={<CircleQuestionMark />} label={t('leftRail.about')} hint={t('common:topBar.aboutTitle')} onClick={openAbout} />
+      <hr />
       <RailButton
         icon={leftRailExpanded ? <PanelLeftClose /> : <PanelLeftOpen />}
         label={t(leftRailExpanded ? 'leftRail.collapseSidebar' : 'leftRail.expandSidebar')}

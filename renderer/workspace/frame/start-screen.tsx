@@ -3,30 +3,45 @@ import { Trans, useTranslation } from 'react-i18next'
 import { EmptyStartSupport } from '../../dialogs/index.ts'
 import { Wordmark } from '../../splash/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
-import { pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
+import { hasStudies, pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
 
-/** What the window shows as long as no study is open. */
+/** What the window shows as long as no series is on screen. */
 export function StartScreen() {
   const { t } = useTranslation()
   // At the very first this screen appears with a delay. It should not flash up before a study with which the program
   // was started.
   const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0)
-  const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
+  const isListed = useScanSession(hasStudies)
   return (
     <div className={styles.screen} data-late={mayBeBrief || undefined}>
-      <Wordmark />
-      <h1>
-        <Trans i18nKey="slogan" components={{ emphasis: <em /> }} />
-      </h1>
-      <p className={styles.about}>
-        {t('tagline')}
-        <br />
-        {t('emptyStart.subtitle')}
-        <br />
-        {t('emptyStart.privacyLine1')}
-      </p>
+      <div className={styles.block}>
+        <h1>
+          <Trans i18nKey="slogan" components={{ emphasis: <em /> }} />
+        </h1>
+        <div className={styles.sign}>
+          <Wordmark />
+        </div>
+        <p className={styles.about}>
+          {t('tagline')}
+          <br />
+          {t('emptyStart.subtitle')}
+          <br />
+          {t('emptyStart.privacyLine1')}
+        </p>
+        {isListed ? <p className={styles.choose}>{t('emptyStart.selectSeries')}</p> : <WaysToOpen />}
+      </div>
+      <EmptyStartSupport />
+    </div>
+  )
+}
+
+function WaysToOpen() {
+  const { t } = useTranslation()
+  const hasFoundNothing = useScanSession(({ scanStatus }) => scanStatus === 'done')
+  return (
+    <>
       <div className={styles.actions}>
         <Button variant="primary" icon={<SOURCE_ICONS.folder />} onClick={() => void pickFolder()}>
           {t('emptyStart.openFolder')}
@@ -44,7 +59,6 @@ export function StartScreen() {
       <p role="status" className={hasFoundNothing ? styles.found : styles.hint}>
         {t(hasFoundNothing ? 'studyBrowser.noStudies' : 'emptyStart.dragHint')}
       </p>
-      <EmptyStartSupport />
-    </div>
+    </>
   )
 }

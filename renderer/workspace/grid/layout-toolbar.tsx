@@ -11,7 +11,7 @@ import { ADVANCED_WINDOWS } from './advanced-window-offers.ts'
 import {
   activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useGrid, useScanSession,
 } from '../../session/index.ts'
-import { panelState } from '../panels/panel-state.ts'
+import { fitPanelsTo, panelState } from '../panels/panel-state.ts'
 import styles from './layout-toolbar.module.css'
 import { LinkButtons } from './link-buttons.tsx'
 
@@ -31,7 +31,7 @@ export function LayoutToolbar() {
     reportUsage({ type: 'layoutUsed', layout })
     offerMultiViewportTips(current, layout)
     flushSync(() => {
-      applyLayoutPreset(layout)
+      applyLayoutPreset(layout, () => fitPanelsTo(layout, current))
       setShift(0)
     })
     const room = Math.min(...Array.from(toolbar.current!.children, leftOf)) - leftOf(toolbar.current!)

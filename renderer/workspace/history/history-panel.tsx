@@ -1,9 +1,9 @@
-import { Star, Trash2 } from 'lucide-react'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { Star, Trash2, TriangleAlert } from 'lucide-react'
+import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { ListedLibraryEntry } from '#shared/studies/library-records.ts'
-import { Button, Dialog, IconButton, isolated, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
+import { Button, IconButton, isolated, Notice, tooltip, useFocusHeir } from '../../ui/index.ts'
 import styles from './history-panel.module.css'
 import {
   clearRecent, heldEntries, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
@@ -13,34 +13,25 @@ import { showStudies } from '../panels/panel-state.ts'
 import { useHeldOrder } from '../panels/use-held-order.ts'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
-type HistoryPanelProps = {
-  readonly onlyFavourites: boolean
-  /** True while the panel is unseen and only takes the presses that were meant for it. */
-  readonly isLeaving: boolean
-}
-
 /** Lists the sources that were opened before, so that they can be opened again. */
-export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
+export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: boolean }) {
   const { t } = useTranslation()
-  const now = useStore(libraryEntries)
-  // A source that has been opened moves to the top of the list. Until the list has gone, each entry stays where the user saw it.
-  const { shown: listed, onPointer } = useHeldOrder(now, isLeaving ? (shown) => shown : heldEntries, isLeaving)
-  const { entries, areNewer, favouriteLimitReached } = listed
+  const { shown, onPointer } = useHeldOrder(useStore(libraryEntries), heldEntries)
+  const { entries, areNewer, favouriteLimitReached } = shown
   const whole = useRef<HTMLDivElement>(null)
-  useFocusHeir(whole, isLeaving)
+  useFocusHeir(whole)
   const [isClearing, setIsClearing] = useState(false)
   // Folders may have gone and discs may have come since the list was last shown, or while the user was in another program.
   useEffect(() => {
-    if (isLeaving) return undefined
     const refresh = () => void refreshLibrary()
     refresh()
     window.addEventListener('focus', refresh)
     return () => window.removeEventListener('focus', refresh)
-  }, [isLeaving])
+  }, [])
   if (!entries) return null
   const { favourites, recent } = librarySections(entries)
   return (
-    <div ref={whole} className={styles.whole} data-leaving={isLeaving || undefined} {...onPointer}>
+    <div ref={whole} className={styles.whole} {...onPointer}>
       {favouriteLimitReached && (
         <div className={styles.limit}>
           <Notice tone="warning">{t('library.favouriteLimit')}</Notice>
@@ -50,7 +41,7 @@ export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
       <div className={styles.panel}>
         <Section
           title={t('library.favourites')}
-          isAlone={onlyFavourites || areNewer}
+          isAlone={areNewer}
           entries={favourites}
           emptyText={t(areNewer ? 'library.newer' : 'library.emptyFavourites')}
         />
@@ -69,7 +60,7 @@ export function HistoryPanel({ onlyFavourites, isLeaving }: HistoryPanelProps) {
           />
         )}
       </div>
-      {isClearing && <ClearRecentDialog onClose={() => setIsClearing(false)} />}
+      {isClearing && <ClearRecent onClose={() => setIsClearing(false)} />}
     </div>
   )
 }
@@ -114,9 +105,13 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const parentName = sourcePath.split(/[\\/]/).filter(Boolean).at(-2)
   const row = useRef<HTMLLIElement>(null)
   useFocusHeir(row)
-  const facts = [!available && t('library.unavailable'), t(`library.sourceType.${sourceType}`), parentName && isolated(parentName)]
   return (
-    <li ref={row} className={styles.entry} data-unavailable={!available || undefined}>
+    <li ref={row} className={styles.entry} data-favourite={isFavourite || undefined} data-unavailable={!available || undefined}>
+      <IconButton
+        label={t(isFavourite ? 'library.removeFavourite' : 'library.addFavourite')}
+        icon={<Star fill={isFavourite ? 'currentColor' : 'none'} />}
+        onClick={() => void toggleFavourite(entry)}
+      />
       <button
         type="button" className={styles.open} {...tooltip(sourcePath)}
         // A double click opens the source once.
@@ -124,44 +119,45 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
       >
         <Icon aria-hidden />
         <span className={styles.name}>{displayName}</span>
-        <span className={styles.kind}>{facts.filter(Boolean).join(' · ')}</span>
+        <span className={styles.kind}>
+          {[t(`library.sourceType.${sourceType}`), parentName && isolated(parentName)].filter(Boolean).join(' · ')}
+        </span>
+        {!available && (
+          <span className={styles.badge}>
+            <TriangleAlert aria-hidden />
+            {t('library.unavailable')}
+          </span>
+        )}
       </button>
-      <IconButton
-        label={t('library.removeEntry')}
-        icon={<Trash2 />}
-        className={styles.onHover}
-        onClick={() => void removeFromLibrary(entry)}
-      />
-      <IconButton
-        label={t(isFavourite ? 'library.removeFavourite' : 'library.addFavourite')}
-        icon={<Star fill={isFavourite ? 'currentColor' : 'none'} />}
-        className={isFavourite ? styles.favourite : styles.onHover}
-        onClick={() => void toggleFavourite(entry)}
-      />
+      <IconButton label={t('library.removeEntry')} icon={<Trash2 />} onClick={() => void removeFromLibrary(entry)} />
     </li>
   )
 }
 
-function ClearRecentDialog({ onClose }: { readonly onClose: () => void }) {
+/** Lies over the panel alone: the images beside it can still be used. */
+function ClearRecent({ onClose }: { readonly onClose: () => void }) {
   const { t } = useTranslation()
+  const box = useRef<HTMLDivElement>(null)
+  const id = useId()
+  useFocusHeir(box)
   const clear = () => {
     onClose()
     void clearRecent()
   }
   return (
-    <Dialog
-      title={t('library.clearRecentTitle')}
-      onClose={onClose}
-      actions={
-        <>
-          <Button onClick={onClose}>{t('library.cancel')}</Button>
+    <div ref={box} role="alertdialog" aria-labelledby={id} aria-describedby={`${id}-text`} className={styles.question}>
+      <div>
+        <h3 id={id}>{t('library.clearRecentTitle')}</h3>
+        <p id={`${id}-text`}>{t('library.clearRecentConfirm')}</p>
+        <footer>
+          <Button autoFocus onClick={onClose}>
+            {t('library.cancel')}
+          </Button>
           <Button variant="danger" onClick={clear}>
             {t('library.clearRecentConfirmBtn')}
           </Button>
-        </>
-      }
-    >
-      {t('library.clearRecentConfirm')}
-    </Dialog>
+        </footer>
+      </div>
+    </div>
   )
 }

@@ -1,24 +1,21 @@
 import { installHost } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it } from 'vitest'
 import {
-  changeLeftRailMode, followLayoutWithPanels, panelState, setLeftRailExpanded, storedPanelState, toggleDetailsPanel,
+  changeLeftRailMode, fitPanelsTo, panelState, setLeftRailExpanded, storedPanelState, toggleDetailsPanel,
   toggleDetailsPanelPin, toggleStudyPanel,
 } from './panel-state.ts'
-import { applyLayoutPreset } from '../../session/cells/grid.ts'
 
 const restart = () => panelState.setState(storedPanelState(), true)
 
 beforeEach(() => {
   installHost()
   localStorage.clear()
-  applyLayoutPreset('1x1')
   restart()
-  return followLayoutWithPanels()
 })
 
 it('starts with the studies and without the details', () => {
   expect(panelState.getState()).toEqual({
-    leftRailMode: 'studies', leavingList: null, leftRailExpanded: true, studyPanelOpen: true, detailsPanelOpen: false, detailsPanelPinned: false,
+    leftRailMode: 'studies', leftRailExpanded: true, studyPanelOpen: true, detailsPanelOpen: false, detailsPanelPinned: false,
   })
 })
 
@@ -49,20 +46,24 @@ it('shows a chosen mode although the panel was closed', () => {
   expect(panelState.getState()).toMatchObject({ studyPanelOpen: true, leftRailMode: 'history' })
 })
 
-it('makes room for a cramped layout and takes it back afterwards', () => {
+it('makes room for a cramped layout and takes it back afterwards, also at the next start', () => {
   toggleDetailsPanel()
   toggleDetailsPanelPin()
-  applyLayoutPreset('2x2')
-  applyLayoutPreset('1x3')
+  fitPanelsTo('2x2', '1x1')
+  fitPanelsTo('1x3', '2x2')
   expect(panelState.getState()).toMatchObject({ detailsPanelOpen: false, leftRailExpanded: false })
-  applyLayoutPreset('2x1')
+  toggleDetailsPanel()
+  toggleDetailsPanel()
+  fitPanelsTo('2x1', '1x3')
   expect(panelState.getState()).toMatchObject({ detailsPanelOpen: true, leftRailExpanded: true })
+  restart()
+  expect(panelState.getState().detailsPanelOpen).toBe(true)
 })
 
 it('leaves folded what the user folded in a cramped layout', () => {
-  applyLayoutPreset('2x2')
+  fitPanelsTo('2x2', '1x1')
   setLeftRailExpanded(true)
   setLeftRailExpanded(false)
-  applyLayoutPreset('1x1')
+  fitPanelsTo('1x1', '2x2')
   expect(panelState.getState().leftRailExpanded).toBe(false)
 })

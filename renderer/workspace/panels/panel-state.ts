@@ -2,15 +2,12 @@
 import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import { visibleSlotCount, type LayoutPreset } from '../../viewer/index.ts'
-import { grid } from '../../session/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
 export type LeftRailMode = 'studies' | 'favourites' | 'history'
 
 type PanelState = {
   readonly leftRailMode: LeftRailMode
-  /** The list that the studies have just replaced. It is no longer seen, but presses still go to it. */
-  readonly leavingList: Exclude<LeftRailMode, 'studies'> | null
   readonly leftRailExpanded: boolean
   readonly studyPanelOpen: boolean
   readonly detailsPanelOpen: boolean
@@ -48,7 +45,6 @@ export function storedPanelState(): PanelState {
   const detailsPanelPinned = readPanelFlag(DETAILS_PANEL_PINNED_KEY, false)
   return {
     leftRailMode: 'studies',
-    leavingList: null,
     leftRailExpanded: readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true),
     studyPanelOpen: readPanelFlag(STUDIES_PANEL_OPEN_KEY, true),
     detailsPanelPinned,
@@ -58,27 +54,12 @@ export function storedPanelState(): PanelState {
 
 export const panelState = createStore(storedPanelState)
 
-/** Nobody sees that a panel has changed, and presses something in the new one, in less than this time. */
-const NOTICED_AFTER_MS = 500
-
-let leaving: ReturnType<typeof setTimeout> | undefined
-
-/**
- * Shows the studies of a source that has just been opened from the history. Whoever pressed another entry at that moment still gets
- * that one, and not the series that has appeared in its place.
- */
-export function showStudies(): void {
-  const { leftRailMode } = panelState.getState()
-  if (leftRailMode === 'studies') return
-  panelState.setState({ leftRailMode: 'studies', leavingList: leftRailMode })
-  clearTimeout(leaving)
-  leaving = setTimeout(() => panelState.setState({ leavingList: null }), NOTICED_AFTER_MS)
-}
+export const showStudies = () => panelState.setState({ leftRailMode: 'studies' })
 
 /** Shows a mode in the left panel, and opens the panel if it was closed. */
 export function changeLeftRailMode(leftRailMode: LeftRailMode): void {
   if (!panelState.getState().studyPanelOpen) toggleStudyPanel()
-  panelState.setState({ leftRailMode, leavingList: null })
+  panelState.setState({ leftRailMode })
 }
 
 export function toggleStudyPanel(): void {
@@ -110,21 +91,21 @@ export function toggleDetailsPanelPin(): void {
 /** Whether a layout leaves little room to each cell. */
 const isCrampedLayout = (layout: LayoutPreset): boolean => visibleSlotCount(layout) > 2
 
-/** Closes panels when a cramped layout is chosen, and opens them again afterwards. Answers the function that ends this. */
-export function followLayoutWithPanels(): () => void {
-  let before = panelState.getState()
-  return grid.subscribe(({ layoutPreset }, { layoutPreset: previous }) => {
-    if (isCrampedLayout(layoutPreset) === isCrampedLayout(previous)) return
-    const now = panelState.getState()
-    if (isCrampedLayout(layoutPreset)) {
-      before = now
-      panelState.setState({ detailsPanelOpen: false, leftRailExpanded: false })
-      return
-    }
-    // A panel that the user has folded meanwhile stays folded.
-    panelState.setState({
-      detailsPanelOpen: now.detailsPanelOpen || (now.detailsPanelPinned && before.detailsPanelOpen),
-      leftRailExpanded: now.leftRailExpanded || (before.leftRailExpanded && readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true)),
-    })
-  })
+/** The panels as they were before the cramped layout. */
+let before = panelState.getState()
+
+/** Closes panels when the user chooses a cramped layout, and opens them again when he chooses another one. */
+export function fitPanelsTo(layout: LayoutPreset, previous: LayoutPreset): void {
+  if (isCrampedLayout(layout) === isCrampedLayout(previous)) return
+  if (isCrampedLayout(layout)) {
+    before = panelState.getState()
+    panelState.setState({ detailsPanelOpen: false, leftRailExpanded: false })
+    return
+  }
+  if (before.detailsPanelOpen && panelState.getState().detailsPanelPinned) {
+    writePanelFlag(DETAILS_PANEL_OPEN_KEY, true)
+    panelState.setState({ detailsPanelOpen: true })
+  }
+  // A rail that the user has folded meanwhile stays folded.
+  if (before.leftRailExpanded && readPanelFlag(LEFT_RAIL_EXPANDED_KEY, true)) panelState.setState({ leftRailExpanded: true })
 }

@@ -35,7 +35,8 @@ export function SidePanel({ side, open, onToggle, label, showLabel, hideLabel, p
           icon={pin.pinned ? <Pin /> : <PinOff />}
           pressed={pin.pinned}
           className={open ? styles.pin : ''}
-          onClick={pin.onToggle}
+          // The second click of a double one on the button that opens the panel lands here.
+          onClick={({ detail }) => detail < 2 && pin.onToggle()}
         />
       )}
       {open ? (

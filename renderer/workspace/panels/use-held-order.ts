@@ -11,10 +11,9 @@ export function inShownOrder<Thing>(shown: readonly Thing[], now: readonly Thing
  * A list that holds still while the pointer is over it, since the user may be about to press what he sees there. `hold` puts its
  * new state into the order that is shown. Once the pointer has left, the list gets its proper order.
  */
-export function useHeldOrder<List>(now: List, hold: (shown: List, now: List) => List, isHeldAnyway = false) {
-  const [isPointedAt, setPointedAt] = useState(false)
+export function useHeldOrder<List>(now: List, hold: (shown: List, now: List) => List) {
+  const [isHeld, setHeld] = useState(false)
   const [{ known, shown }, setList] = useState({ known: now, shown: now })
-  const isHeld = isHeldAnyway || isPointedAt
   if (known !== now || (shown !== now && !isHeld)) setList({ known: now, shown: isHeld ? hold(shown, now) : now })
-  return { shown, onPointer: { onPointerEnter: () => setPointedAt(true), onPointerLeave: () => setPointedAt(false) } }
+  return { shown, onPointer: { onPointerEnter: () => setHeld(true), onPointerLeave: () => setHeld(false) } }
 }
