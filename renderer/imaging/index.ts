@@ -12,8 +12,8 @@ export { directionsOfImage } from './headers/image-directions.ts'
 export { headerOfImage } from './headers/image-header.ts'
 export { frameIndexOf, type ImageId } from './headers/image-id.ts'
 export {
-  bumpOpticalReadToken, imageIdOfFrame, imageIdsForInstance, imageIdsOfInstance, mayBeShownNow, overlaysOfImage, releaseImageIdsForSeriesExcept,
-  resetTrackedImageIds, seriesOfImage,
+  bumpOpticalReadToken, imageIdOfFrame, imageIdsForInstance, imageIdsOfInstance, mayBeShownNow, overlaysOfImage, pathOfImage,
+  releaseImageIdsForSeriesExcept, resetTrackedImageIds, seriesOfImage,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
 export { imageValues, type ImageValues } from './files/image-values.ts'

@@ -69,9 +69,9 @@ export const lastingSeriesUid = (seriesInstanceUID: string): string => seriesIns
 /**
  * Finds the row that now stands for a series that was known by this identifier. While headers arrive, a series may
  * split into phases, phases may become one series again, and a series may move to another study. Of several phases the
- * one that holds the shown file is taken.
+ * one that holds the shown image is taken, or else the first.
  */
-export function followSeries(index: DicomIndex, seriesInstanceUID: string, shownFile?: string): IndexSeries | undefined {
+export function followSeries(index: DicomIndex, seriesInstanceUID: string, holdsShown: (row: IndexSeries) => boolean = () => false): IndexSeries | undefined {
   const parentUid = parentSeriesUid(seriesInstanceUID)
   let phase: IndexSeries | undefined
   let parent: IndexSeries | undefined
@@ -79,9 +79,9 @@ export function followSeries(index: DicomIndex, seriesInstanceUID: string, shown
   for (const row of allSeries(index)) {
     if (row.seriesInstanceUID === seriesInstanceUID) return row
     if (row.seriesInstanceUID === parentUid) parent = row
-    const holdsFile = shownFile !== undefined && row.instances.some((instance) => instance.filePath === shownFile)
-    if (holdsFile) holder = row
-    if (row.phaseOf === parentUid && (!phase || holdsFile)) phase = row
+    const isShown = holdsShown(row)
+    if (isShown) holder = row
+    if (row.phaseOf === parentUid && (!phase || isShown)) phase = row
   }
   return parent ?? phase ?? holder
 }

@@ -67,7 +67,7 @@ describe('phases', () => {
 
   test('a series is found again after it was split, and after it became whole', () => {
     const index = buildDicomIndex(split)
-    const shown = split[1]?.filePath
+    const shown = (row: IndexSeries) => row.instances.includes(split[1]!)
     expect(followSeries(index, 'series')?.seriesInstanceUID).toBe('series:phase:1')
     expect(followSeries(index, 'series', shown)?.seriesInstanceUID).toBe('series:phase:2')
     const whole = buildDicomIndex([...split, at(3)])
@@ -140,7 +140,7 @@ describe('the tree', () => {
     const uids = seriesOf(index).map((series) => series.seriesInstanceUID)
     expect(new Set(uids).size).toBe(6)
     expect(phaseSiblingsInStudy(seriesOf(index), uids.find((uid) => uid.endsWith(':phase:1')) ?? '')).toHaveLength(2)
-    expect(followSeries(index, 'series', shown.filePath)?.instances).toEqual([shown])
+    expect(followSeries(index, 'series', (row) => row.instances.includes(shown))?.instances).toEqual([shown])
     const [one, other] = rows([{}, { studyInstanceUID: 'other' }].map(record))
     expect(one).not.toEqual(other)
   })

@@ -82,6 +82,9 @@ export function seriesOfImage(imageId: ImageId): string | undefined {
   return file && studyKeyOf(file.seriesUID, file.instance)
 }
 
+/** The path of the file that holds the image. */
+export const pathOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.instance.filePath
+
 export const overlaysOfImage = (imageId: ImageId): readonly OverlayPlane[] =>
   overlaysOfFrame(filesById.get(fileIdOf(imageId))?.overlays ?? NO_OVERLAYS, frameIndexOf(imageId))
 

@@ -22,18 +22,15 @@ export function changeSlotSeries(slot: number, seriesUID: string, imageId?: Imag
 }
 
 /**
- * A larger layout shows the hidden cells again. If this series takes the place of the last one of a patient on screen, his hidden
- * cells are emptied, or they would come back beside somebody else's images.
+ * A larger layout shows the hidden cells again. Those of other patients are emptied, or they would come back beside this series, and
+ * the images seldom say whose they are.
  */
 function slotsWith(slot: number, seriesUID: string): readonly (string | null)[] {
   const { cells, layoutPreset } = grid.getState()
   const personIn = (uid: string | null) => personOf(findSeries(scanSession.getState().index, uid))
-  const before = cells.map((cell) => cell?.seriesUID ?? null)
-  const after = before.with(slot, seriesUID)
   const visible = visibleSlotCount(layoutPreset)
-  const left = personIn(before[slot]!)
-  if (after.slice(0, visible).some((uid) => personIn(uid) === left)) return after
-  return after.map((uid, at) => (at >= visible && personIn(uid) === left ? null : uid))
+  const series = cells.map((cell) => cell?.seriesUID ?? null).with(slot, seriesUID)
+  return series.map((uid, at) => (at >= visible && personIn(uid) !== personIn(seriesUID) ? null : uid))
 }
 
 /** Like `changeSlotSeries`, but does not ask about measurements that are not saved. */
@@ -47,7 +44,7 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): v
     void vexa.setCdFocus(seriesUID, Math.max(0, images.indexOf(imageId ?? '')))
   }
   if (isShown) before.tryAgain()
-  else fillSlots(slotsWith(slot, seriesUID), { [slot]: imageId })
+  else fillSlots(slotsWith(slot, seriesUID), { [slot]: { imageId } })
 }
 
 /** Shows the series that was chosen in the study list in the active cell. */

@@ -14,7 +14,7 @@ const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
 
 function show(seriesUID: string, slice = 0) {
   const row = findSeries(scanSession.getState().index, seriesUID)!.series
-  fillSlots([seriesUID], { 0: idsOf(stackFramesOf(row.instances))[slice - 1] })
+  fillSlots([seriesUID], { 0: { imageId: idsOf(stackFramesOf(row.instances))[slice - 1] } })
   return activeCell(grid.getState())!
 }
 

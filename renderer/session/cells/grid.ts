@@ -35,7 +35,15 @@ export const allCells = ({ cells }: CellGrid = grid.getState()): readonly Cell[]
 export const visibleCells = ({ cells, layoutPreset }: CellGrid = grid.getState()): readonly Cell[] =>
   cells.slice(0, visibleSlotCount(layoutPreset)).filter(isFilled)
 
-function cellFor(seriesUID: string, slot: number, imageId: ImageId | undefined, before: Cell | null): Cell | null {
+/** How a series comes into its slot. */
+export type SlotStart = {
+  /** The image to begin with. Without one it is the first. */
+  readonly imageId?: ImageId | undefined
+  /** Whether the scan has only listed the images of the cell anew, so that the lesions stay which the user has drawn on them. */
+  readonly keepsLesions?: boolean
+}
+
+function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: SlotStart, before: Cell | null): Cell | null {
   const listed = liveSeries(seriesUID)
   return listed && createCell({
     slot,
@@ -44,6 +52,7 @@ function cellFor(seriesUID: string, slot: number, imageId: ImageId | undefined, 
     isOnDisc: scanSession.getState().scanSource === 'cd',
     imageId,
     before,
+    ...(keepsLesions && before && { lesions: before.lesions.getState() }),
     whole: wholeSeries(seriesUID),
     onProgress: (progress) => noteCellProgress(seriesUID, progress),
     onShown: scanSessionApi.noteFirstImage,
@@ -52,14 +61,14 @@ function cellFor(seriesUID: string, slot: number, imageId: ImageId | undefined, 
 }
 
 /**
- * Puts series into slots. All changes of what the cells show go through here. `starts` has, by slot, the image to begin with.
+ * Puts series into slots. All changes of what the cells show go through here. `starts` tells by slot how the series begin.
  */
-export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, ImageId | undefined>> = {}): void {
+export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, SlotStart>> = {}): void {
   const before = grid.getState().cells
   const cells = before.map((cell, slot) => {
     const uid = series[slot]
     if (uid === cell?.seriesUID) return cell
-    return uid ? cellFor(uid, slot, starts[slot], cell) : null
+    return uid ? cellFor(uid, slot, starts[slot] ?? {}, cell) : null
   })
   if (cells.every((cell, slot) => cell === before[slot])) return
   grid.setState({ cells })

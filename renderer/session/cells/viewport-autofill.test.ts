@@ -2,6 +2,9 @@ import { image, installHost, scans, sendPartial, settle } from '../../../tests/h
 import { describe, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
+import type { ImageId } from '../../imaging/index.ts'
+import { NOTHING_DRAWN } from '../../lesions/index.ts'
+import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { changeSlotSeries, selectSeries } from './change-series.ts'
@@ -75,10 +78,44 @@ it('shows nobody beside a patient but whom the user has put there, whatever the 
   expect(shown()).toEqual(['b1', 'b2'])
   changeSlotSeries(1, 'a1')
   applyLayoutPreset('1x1')
+  applyLayoutPreset('2x1')
+  expect(shown()).toEqual(['b1', 'a1'])
+  applyLayoutPreset('1x1')
   selectSeries('b3')
   applyLayoutPreset('1x3')
-  expect(shown()).toEqual(['b3', 'a1', 'b1'])
+  expect(shown()).toEqual(['b3', 'b1', 'b2'])
   stops.forEach((stop) => stop())
+})
+
+describe('a series that turns out to have phases', () => {
+  const slice = (time: number, z: number) =>
+    image('heart', time * 10 + z, { temporalPositionIdentifier: time, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0] })
+  const phase = (time: number) => [slice(time, 0), slice(time, 1)]
+  const draw = ({ lesions }: Cell) =>
+    lesions.setState(({ lesions: [lesion] }) => ({ lesions: [{ ...lesion!, drawing: { ...NOTHING_DRAWN, marks: {} } }] }))
+
+  it.each<[string, (cell: Cell, images: readonly ImageId[]) => void, shown: string, slice?: number]>([
+    ['begins with the first one, whichever was read first', () => {}, 'heart:phase:1'],
+    ['goes on with the slice to which the user has scrolled', ({ state }, [, imageId]) => state.setState({ imageId: imageId!, isAtFirst: false }), 'heart:phase:2', 1],
+    ['goes on with the image on which the user has drawn', ({ loader }, [imageId]) => void loader.showImage(imageId!), 'heart:phase:2', 0],
+    ['keeps a lesion that the user has drawn', draw, 'heart:phase:2', 0],
+  ])('%s', async (_, use, uid, at = -1) => {
+    installHost()
+    const stops = [followScan(), followAutofill()]
+    void openFolderPath('/exam')
+    await settle()
+    sendPartial(phase(2))
+    const [before] = grid.getState().cells
+    const images = idsOf(stackFramesOf(before!.listed.getState().series.instances))
+    before!.state.setState({ imageId: images[0]!, sliceIndex: 1, isAtFirst: true })
+    use(before!, images)
+    const { drawing } = before!.lesions.getState().lesions[0]!
+    for (const time of [3, 1]) sendPartial(phase(time), { isDelta: true })
+    const [cell] = grid.getState().cells
+    expect([cell!.seriesUID, cell!.loader.state.getState().wish]).toEqual([uid, images[at]])
+    expect(cell!.lesions.getState().lesions[0]!.drawing).toBe(drawing)
+    stops.forEach((stop) => stop())
+  })
 })
 
 describe('a disc whose directory is that of another', () => {

@@ -1,7 +1,8 @@
 /** Fills empty cells by itself: the first as soon as a series is found, the others once the scan has ended. */
-import { followSeries, getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import { followSeries, getSeriesFrameCount, parentSeriesUid } from '#shared/studies/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
-import type { ImageId } from '../../imaging/index.ts'
+import { pathOfImage, type ImageId } from '../../imaging/index.ts'
+import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { stackFramesOf, visibleSlotCount, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries, personOf } from '../source/find-series.ts'
@@ -9,7 +10,7 @@ import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { whyNotShown } from '../source/why-not-shown.ts'
-import { fillSlots, grid } from './grid.ts'
+import { fillSlots, grid, type SlotStart } from './grid.ts'
 
 export type AutofillSource = {
   readonly index: DicomIndex
@@ -101,16 +102,37 @@ function seriesOfFirstFile({ listed }: Cell, index: DicomIndex): IndexSeries | u
 }
 
 /**
- * The headers may show that a series has several phases, which replace it in the list. Finds the phase with the image that is
- * on screen, so that the cell can go on with it. Answers also that image, if the phase has it.
+ * The image that the user has on screen. Undefined while the cell still shows the first slice of a series, or of its first phase, and
+ * nothing is drawn there.
  */
-function followed(cell: Cell, index: DicomIndex): { readonly uid: string | null; readonly start?: ImageId } {
-  const { seriesUID, listed, state } = cell
-  const { imageId } = state.getState()
-  const shownFile = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)?.instance.filePath
-  const row = followSeries(index, seriesUID, shownFile)
+function heldImage({ state, loader, listed, lesions }: Cell): ImageId | undefined {
+  const { imageId, isAtFirst } = state.getState()
+  const isLed = loader.state.getState().wish !== undefined
+  const hasLesion = lesions.getState().lesions.some(({ drawing }) => drawing !== NOTHING_DRAWN)
+  return isAtFirst && !isLed && !hasLesion && (listed.getState().series.phaseIndex ?? 1) === 1 ? undefined : imageId
+}
+
+function holds({ instances }: IndexSeries, image: ImageId): boolean {
+  const path = pathOfImage(image)
+  return instances.some(({ filePath }) => filePath === path) && stackFramesOf(instances).some(({ imageId }) => imageId === image)
+}
+
+/**
+ * The headers may show that a series has several phases, which replace it in the list. A cell that the user has left as it was
+ * opened then begins with the first phase. Any other goes on with the phase that has the image on screen. Answers also that image.
+ */
+function followed(cell: Cell, index: DicomIndex): { readonly uid: string | null; readonly imageId?: ImageId | undefined } {
+  const held = heldImage(cell)
+  const holdsShown = (row: IndexSeries) => held !== undefined && holds(row, held)
+  const row = followSeries(index, parentSeriesUid(cell.seriesUID), holdsShown)
   if (!row) return { uid: seriesOfFirstFile(cell, index)?.seriesInstanceUID ?? null }
-  return { uid: row.seriesInstanceUID, ...(row.instances.some(({ filePath }) => filePath === shownFile) && { start: imageId }) }
+  return { uid: row.seriesInstanceUID, ...(holdsShown(row) && { imageId: held }) }
+}
+
+/** Whether the scan has found more phases and numbered them anew, so that the row of the cell is another phase than the one on screen. */
+function isOtherPhase(cell: Cell, { series }: ListedSeries): boolean {
+  const held = series.phaseOf && heldImage(cell)
+  return held !== undefined && !holds(series, held)
 }
 
 /** Fills cells whenever series are found or the layout changes. Answers the function that ends it. */
@@ -120,12 +142,13 @@ export function followAutofill(): () => void {
     const { index, scanStatus, scanSource, openedPath } = session
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
     const { cells, activeSlot, layoutPreset } = grid.getState()
-    const starts: Record<number, ImageId | undefined> = {}
+    const starts: Record<number, SlotStart> = {}
     const series = cells.map((cell, slot) => {
       if (!cell) return null
-      if (findSeries(index, cell.seriesUID)) return (isMistaken(cell) && seriesOfFirstFile(cell, index)?.seriesInstanceUID) || cell.seriesUID
-      const { uid, start } = followed(cell, index)
-      starts[slot] = start
+      const row = findSeries(index, cell.seriesUID)
+      if (row && !isOtherPhase(cell, row)) return (isMistaken(cell) && seriesOfFirstFile(cell, index)?.seriesInstanceUID) || cell.seriesUID
+      const { uid, imageId } = followed(cell, index)
+      starts[slot] = { imageId, keepsLesions: imageId !== undefined }
       return uid
     })
     const openedFile = scanSource === 'file' ? (openedPath ?? undefined) : undefined

@@ -85,7 +85,7 @@ function arrange({ layoutPreset, activeSlot, series, images }: OpenStudy, epoch:
     setActiveSlot(activeSlot)
     const cells = grid.getState().cells.map((cell, slot) => (isListed(series[slot]) ? series[slot]! : (cell?.seriesUID ?? null)))
     const starts = cells.map((uid, slot) => (uid === series[slot] ? findImage(findSeries(index, uid)?.series.instances, images[slot]) : undefined))
-    fillSlots(cells, Object.fromEntries(starts.entries()))
+    fillSlots(cells, starts.map((imageId) => ({ imageId })))
     // The first series may have come into its cell by itself.
     for (const [slot, imageId] of starts.entries()) if (imageId) void grid.getState().cells[slot]?.goTo({ imageId })
   })

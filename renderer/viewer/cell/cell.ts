@@ -67,6 +67,8 @@ type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 
   readonly imageId?: ImageId
   /** The cell that was in the slot until now. */
   readonly before: Cell | null
+  /** The lesions that the user has already drawn on these images. */
+  readonly lesions?: CellLesions
   /** Settles once the scan can add no more images to the series. */
   readonly whole: Promise<unknown>
   /** Called each time that the first image of a load is on screen. */
@@ -77,7 +79,7 @@ type CellBeginning = Pick<Cell, 'slot' | 'listed' | 'grid'> & Pick<LoadingCell, 
 
 let lastId = 0
 
-export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whole, onProgress, onShown, onGivenUp }: CellBeginning): Cell {
+export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesions, whole, onProgress, onShown, onGivenUp }: CellBeginning): Cell {
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
   const instances = () => listed.getState().series.instances
@@ -166,7 +168,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, whol
       subscribe: (listener) => state.subscribe((now, earlier) => listener(imageOnScreen(now), imageOnScreen(earlier))),
     },
     element,
-    lesions: createStore(() => newCellLesions(viewportId)),
+    lesions: createStore(() => lesions ?? newCellLesions(viewportId)),
     loader,
     look,
     tools,

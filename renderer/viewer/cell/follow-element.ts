@@ -1,5 +1,5 @@
 import { dropHalfDrawn, followLoadFailures, followPictures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
-import { calibrations, putDrawingsIntoPictures, setViewportKind, type ToolId } from '../../tools/index.ts'
+import { calibrations, followDrawings, putDrawingsIntoPictures, setViewportKind, type ToolId } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
@@ -24,6 +24,7 @@ type MountedCell = {
   readonly slot: number
   readonly viewportId: string
   readonly listed: Live<unknown>
+  readonly lesions: Live<unknown>
   readonly grid: Live<Grid>
   readonly image: Live<LiveImage>
   readonly loader: SeriesLoader
@@ -49,6 +50,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     look.noteChange()
     reformat.noteView()
   })
+  const isActive = () => grid.getState().activeSlot === slot
   const fitLayout = ({ layoutPreset }: Grid) => setViewportKind(viewportId, layoutPreset === '1x1' ? 'large' : 'small')
   fitLayout(grid.getState())
   return endAll([
@@ -79,6 +81,8 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     followLoadFailures(loader.fill),
     followRecovery(cell.begin),
     cell.listed.subscribe(loader.follow),
+    followDrawings({ onDrawn: () => isActive() && loader.stay() }),
+    cell.lesions.subscribe(loader.stay),
     reformat.state.subscribe(saved.update),
     saved.follow(),
     cine.state.subscribe((now, before) => before.playing && !now.playing && stackView(viewportId) && cell.noteUserMoved()),
@@ -93,6 +97,6 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     putDrawingsIntoPictures(viewportId),
     offerReading(element, cell),
     viewChange.cancel,
-    () => grid.getState().activeSlot === slot && dropHalfDrawn(viewportId),
+    () => isActive() && dropHalfDrawn(viewportId),
   ])
 }

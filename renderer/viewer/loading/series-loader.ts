@@ -19,6 +19,8 @@ export type SeriesLoader = {
   follow(): void
   /** Goes to this image as soon as it is listed. Answers whether it is on screen by the end of the call. */
   showImage(imageId: ImageId): Promise<boolean>
+  /** Keeps the cell at the image on screen, also if the scan puts others before it. Call when the user has drawn on it. */
+  stay(): void
   /** Call when the user has gone to another slice, so that the images around it are loaded next. */
   noteMoved(): void
   /** Tries the images that could not be shown once more. The user sees something of it only if that succeeds. */
@@ -86,6 +88,10 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
     async showImage(imageId) {
       await advance({ type: 'asked', imageId })
       return stackView(viewportId)?.imageId() === imageId
+    },
+    stay() {
+      const imageId = state.getState().phase === 'ready' ? aimedImage() : undefined
+      if (imageId) void advance({ type: 'asked', imageId })
     },
     noteMoved() {
       void advance({ type: 'moved', aimed: aimedImage() })
