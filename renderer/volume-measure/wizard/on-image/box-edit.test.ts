@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clampBox, handlePoint, moveBox, resizeBox } from './box-edit.ts'
+import { clampBox, handlePoint, moveBox, nearestHandle, resizeBox } from './box-edit.ts'
 
 const BOX = { x0: 20, y0: 30, x1: 60, y1: 50 }
 const SIZE = { columns: 100, rows: 80 }
@@ -19,4 +19,13 @@ test.each([
 
 test('handles stand at the corners and in the middle of the sides', () => {
   expect([handlePoint(BOX, 'nw'), handlePoint(BOX, 's')]).toEqual([[20, 30], [40, 50]])
+})
+
+test.each([
+  ['the centre of a corner', [20, 30], 'nw'],
+  ['just beside it, towards the side', [21, 33], 'nw'],
+  ['the middle of a side', [20, 39], 'w'],
+  ['outside of the box', [65, 52], 'se'],
+] as const)('a press takes the nearest handle: %s', (_, place, handle) => {
+  expect(nearestHandle(BOX, place, ([x, y]) => [x / 3, y / 3])).toBe(handle)
 })

@@ -18,6 +18,16 @@ export function handlePoint({ x0, y0, x1, y1 }: Box, handle: Handle): Point {
   return [x, y]
 }
 
+/** The handle that lies nearest to a place in the image, as seen on screen. */
+export function nearestHandle(box: Box, place: Point, toScreen: (point: Point) => Point): Handle {
+  const [x, y] = toScreen(place)
+  const distanceTo = (handle: Handle) => {
+    const [handleX, handleY] = toScreen(handlePoint(box, handle))
+    return Math.hypot(handleX - x, handleY - y)
+  }
+  return HANDLES.reduce((nearest, next) => (distanceTo(next) <= distanceTo(nearest) ? next : nearest))
+}
+
 /** Keeps the box within the image. A part that is moved out of it is cut off. */
 export function clampBox(box: Box, { columns, rows }: Size): Box {
   const { x0, y0, x1, y1 } = normalizeBox(box)

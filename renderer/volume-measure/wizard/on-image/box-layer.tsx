@@ -1,11 +1,11 @@
-import { useLayoutEffect, useRef, type CSSProperties, type PointerEvent } from 'react'
+import { useLayoutEffect, useRef, type PointerEvent } from 'react'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { cellView, followPictures } from '../../../imaging/index.ts'
 import { matrixOfImage } from '../../../viewer/index.ts'
 import { placeAt } from '../../draw/place.ts'
 import type { MeasuredCell } from '../../measured/measured-cell.ts'
 import type { Box } from '../../../lesions/index.ts'
-import { clampBox, handlePoint, HANDLES, moveBox, normalizeBox, resizeBox, type Handle } from './box-edit.ts'
+import { clampBox, handlePoint, HANDLES, moveBox, nearestHandle, normalizeBox, resizeBox, type Handle } from './box-edit.ts'
 import styles from './on-image.module.css'
 
 type BoxLayerProps = {
@@ -39,25 +39,31 @@ export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
       <g ref={group}>
         <rect {...sides} className={styles.box} />
         {onChange && <rect {...sides} className={styles.inside} {...drag(ordered)} />}
-        {onChange && HANDLES.map((handle) => {
-          const [x, y] = handlePoint(ordered, handle)
-          return (
-            <g key={handle} className={styles.handle} style={{ '--cursor': `${handle}-resize` } as CSSProperties} {...drag(ordered, handle)}>
-              <path d={`M${x} ${y}h0`} className={styles.reach} />
-              <path d={`M${x} ${y}h0`} className={styles.rim} />
-              <path d={`M${x} ${y}h0`} />
-            </g>
-          )
-        })}
+        {onChange && (
+          <g className={styles.handles} {...drag(ordered, true)}>
+            {HANDLES.map((handle) => {
+              const [x, y] = handlePoint(ordered, handle)
+              return (
+                <g key={handle}>
+                  <path d={`M${x} ${y}h0`} className={styles.reach} />
+                  <path d={`M${x} ${y}h0`} className={styles.rim} />
+                  <path d={`M${x} ${y}h0`} />
+                </g>
+              )
+            })}
+          </g>
+        )}
       </g>
     </svg>
   )
 }
 
-/** Moves the box with the left button. The other buttons and the wheel stay with the tools. */
+/** Moves or resizes the box with the left button. The other buttons and the wheel stay with the tools. */
 function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
-  const drag = useRef<{ readonly from: Box; readonly start: Point2 } | null>(null)
-  return (box: Box, handle?: Handle) => ({
+  const drag = useRef<{ readonly from: Box; readonly start: Point2; readonly handle: Handle | undefined } | null>(null)
+  /** The handles of a small box overlap on screen, so the one that is drawn last must not take the presses on the others. */
+  const handleAt = (box: Box, at: Point2) => nearestHandle(box, at, (point) => cellView(cell.viewportId)!.placeOfPixel(...point)!)
+  return (box: Box, isByHandle = false) => ({
     onPointerDown(event: PointerEvent) {
       const place = placeAt(cell, event)
       if (event.button !== 0 || !place) return
@@ -65,12 +71,16 @@ function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
       // these, do nothing.
       event.preventDefault()
       event.currentTarget.setPointerCapture(event.pointerId)
-      drag.current = { from: box, start: place.at }
+      drag.current = { from: box, start: place.at, handle: isByHandle ? handleAt(box, place.at) : undefined }
     },
-    onPointerMove(event: PointerEvent) {
-      const place = drag.current && placeAt(cell, event)
-      if (!drag.current || !place) return
-      const { from, start } = drag.current
+    onPointerMove(event: PointerEvent<SVGElement>) {
+      const place = placeAt(cell, event)
+      if (!place) return
+      if (!drag.current) {
+        if (isByHandle) event.currentTarget.style.setProperty('--cursor', `${handleAt(box, place.at)}-resize`)
+        return
+      }
+      const { from, start, handle } = drag.current
       const changed = handle ? resizeBox(from, handle, place.at) : moveBox(from, [place.at[0] - start[0], place.at[1] - start[1]])
       onChange(clampBox(changed, place.image))
     },
