@@ -145,7 +145,7 @@ it('through drawing, accepting, undo, saving and changing again', async () => {
   await tool('Edge snap')
   await panel().getByText('Manual: 2 slices').waitFor()
   await page.mouse.click(x + 4, y + height / 2)
-  await panel().getByText('Outlined: 3 slices').waitFor()
+  await panel().getByText('Manual: 3 slices').waitFor()
   expect((await first()).volume).toBe(volume)
   await undo()
   await expectTrueVolumes('an estimate given back')

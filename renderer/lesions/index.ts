@@ -12,5 +12,5 @@ export {
 } from './lesion-list.ts'
 export { NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export {
-  newWizard, type Bounds, type Box, type Growth, type Seed, type Wizard, type WizardError, type WizardStep,
+  newWizard, type Bounds, type Box, type CorrectionNote, type Growth, type Seed, type Wizard, type WizardError, type WizardStep,
 } from './wizard.ts'

@@ -25,8 +25,6 @@ export type LesionDrawing = {
   readonly kept?: ReadonlyMap<ImageUid, Region>
   /** The settings by which the lesion has grown. The user may have moved the sliders since. */
   readonly grownBy?: Growth
-  /** Set if not all outlines are known to be drawn by hand: some were estimated, have grown or come from a file. */
-  readonly isAssisted?: true
   /** `a` is the longest diameter, and `b` the one at right angles to it. */
   readonly lines: { readonly a?: Line; readonly b?: Line }
   /** The first and the last image of the lesion. The user may mark them in either order. */

@@ -21,6 +21,8 @@ export type WizardError =
   | 'loadFailed' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutsideBox' | 'seedOutOfRange'
   | 'seedInOtherLesion' | 'leaked' | 'nothingFound' | 'needSeed' | 'cancelled'
 
+export type CorrectionNote = 'keepLargestDone' | 'keepLargestNone' | 'keepLargestChanged' | 'smoothDone' | 'smoothMax' | 'smoothNone'
+
 export type Wizard = {
   /** The last step that the user can open at the moment. */
   readonly step: WizardStep
@@ -50,6 +52,8 @@ export type Wizard = {
   readonly busy: 'picking' | 'drawingBox' | 'growing' | null
   readonly loading: { readonly loaded: number; readonly total: number } | null
   readonly error: WizardError | null
+  /** The outcome of the last correction, until the user takes it back or goes on to something else. */
+  readonly note: CorrectionNote | null
   /** The range that the program has suggested. Null once the user has changed it and this has been reported. */
   readonly suggested: { readonly low: number; readonly high: number } | null
 }
@@ -59,5 +63,5 @@ const OTHERS = { bounds: { min: 0, max: 4095 }, widest: { min: 0, max: 65_535 } 
 
 export const newWizard = (isCt: boolean): Wizard => ({
   step: 1, isChecked: false, seed: null, range: null, ...(isCt ? CT : OTHERS), showsRange: true, box: null, grownSlices: 0, cut: null, leftOut: [],
-  busy: null, loading: null, error: null, suggested: null,
+  busy: null, loading: null, error: null, note: null, suggested: null,
 })

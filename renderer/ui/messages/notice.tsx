@@ -8,6 +8,8 @@ type NoticeTone = keyof typeof ICONS
 
 type NoticeProps = {
   readonly tone?: NoticeTone
+  /** Errors are alerts, which a screen reader reads out at once. Other messages wait for their turn unless they are made alerts, too. */
+  readonly role?: 'alert' | 'status'
   readonly children: ReactNode
   /** A way to go on, which usually is one quiet button. */
   readonly action?: ReactNode
@@ -16,10 +18,10 @@ type NoticeProps = {
 }
 
 /** A message that stands where the thing is that it is about. */
-export function Notice({ tone = 'info', children, action, onClose, closeLabel }: NoticeProps) {
+export function Notice({ tone = 'info', role = tone === 'error' ? 'alert' : 'status', children, action, onClose, closeLabel }: NoticeProps) {
   const Icon = ICONS[tone]
   return (
-    <div role={tone === 'error' ? 'alert' : 'status'} className={`${styles.notice} ${styles[tone]}`}>
+    <div role={role} className={`${styles.notice} ${styles[tone]}`}>
       <Icon aria-hidden className={styles.icon} />
       <div className={styles.text}>{children}</div>
       <div className={styles.buttons}>

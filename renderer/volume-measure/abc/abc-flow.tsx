@@ -98,7 +98,7 @@ function Foot() {
     reportUsage({ type: 'volumeMeasured', step: 'reset', method: 'abc' })
   }
   return (
-    <FlowFoot note={t('note')} savedNote={t('savedNote')}>
+    <FlowFoot note={t('note')}>
       <Button variant="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
     </FlowFoot>
   )

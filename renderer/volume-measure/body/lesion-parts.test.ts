@@ -9,6 +9,7 @@ let drawing: LesionDrawing | undefined
 vi.mock('../measured/edit-lesion.ts', () => ({
   drawingOf: () => drawing,
   editLesion: (_cell: unknown, _lesion: string, edit: (before: LesionDrawing) => LesionDrawing) => (drawing = edit(drawing!)),
+  forgetNote: () => {},
 }))
 beforeEach(() => vi.stubGlobal('Worker', undefined))
 

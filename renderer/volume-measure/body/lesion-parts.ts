@@ -3,7 +3,7 @@ import { union } from '../../../workers/lesions/drawing/draw.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import { areaOf, type Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { drawingOf, editLesion } from '../measured/edit-lesion.ts'
+import { drawingOf, editLesion, forgetNote } from '../measured/edit-lesion.ts'
 import type { ImageUid, LesionDrawing } from '../../lesions/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { sliceVolumeOf } from '../measured/lesion-figures.ts'
@@ -50,6 +50,7 @@ export const volumeOfPartsCm3 = (found: PartsOfLesion, parts: readonly LesionPar
 export function keepParts(cell: MeasuredCell, lesionId: string, found: PartsOfLesion, kept: readonly LesionPart[]): boolean {
   if (drawingOf(cell, lesionId) !== found.drawing) return false
   editLesion(cell, lesionId, () => onlyParts(found, kept))
+  forgetNote(cell, lesionId)
   return true
 }
 

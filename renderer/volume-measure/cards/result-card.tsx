@@ -16,6 +16,8 @@ type ResultCardProps = {
   readonly changedCm3: number | undefined
   /** The saved lesions of the cell. They are copied and saved to a table together. */
   readonly allRecords: readonly VolumeResultRecord[]
+  readonly showsDetails: boolean
+  readonly onShowDetails: (showsDetails: boolean) => void
   /** Answers whether the new name was saved. */
   readonly onRename: (name: string) => Promise<boolean>
   /** Called when the user has saved a name and so finished the measurement. */
@@ -29,7 +31,7 @@ type ResultCardProps = {
 const SAVED_SIGN_MS = 2000
 
 /** Shows a saved lesion with its name and figures, and exports it. The panel hands it the focus once the lesion is saved. */
-export function ResultCard({ ref, record, changedCm3, allRecords, onRename, onFinish, onExport, onCopyPng }: ResultCardProps) {
+export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, onShowDetails, onRename, onFinish, onExport, onCopyPng }: ResultCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
   /** The name that the user is typing. Undefined while he is not, so that the record's name is shown. */
   const [typedName, setTypedName] = useState<string>()
@@ -65,7 +67,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, onRename, onFi
       <p className={styles.savedVolume}>
         <strong>{volume} cm³</strong> <small>({volume} mL)</small>
       </p>
-      {changedCm3 === undefined && <Details record={record} />}
+      {changedCm3 === undefined && <Details record={record} isOpen={showsDetails} onOpen={onShowDetails} />}
       <div className={styles.exports}>
         <Button icon={<Copy />} onClick={() => void copy()} {...tooltip(count > 1 ? t('copyAll', { count }) : t('copy'))}>
           {count > 1 ? t('copyAllShort', { count }) : t('copyShort')}
@@ -147,7 +149,9 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
   )
 }
 
-function Details({ record }: Pick<ResultCardProps, 'record'>) {
+type DetailsProps = Pick<ResultCardProps, 'record'> & { readonly isOpen: boolean; readonly onOpen: (isOpen: boolean) => void }
+
+function Details({ record, isOpen, onOpen }: DetailsProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { method, seriesDescription, spacingMm, spacingGrade, uncertainty, signal, voxelCount, createdAt } = record
   const rows = [
@@ -161,7 +165,7 @@ function Details({ record }: Pick<ResultCardProps, 'record'>) {
     ['date', localTime(createdAt)],
   ] as const
   return (
-    <details className={styles.details}>
+    <details className={styles.details} open={isOpen} onToggle={({ currentTarget }) => onOpen(currentTarget.open)}>
       <summary>
         <ChevronRight aria-hidden />
         {t('result.details')}

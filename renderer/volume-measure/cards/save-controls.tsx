@@ -1,6 +1,5 @@
 import { Check, Plus, Save } from 'lucide-react'
-import { createContext, use, useRef, type ReactNode } from 'react'
-import { createPortal } from 'react-dom'
+import { useRef, useState, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
@@ -20,15 +19,12 @@ import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-resul
 import styles from './cards.module.css'
 import { copySavedPicture } from './copy-saved-picture.ts'
 import { beginNewLesion } from './new-lesion.ts'
+import { NoticeInView } from './notice-in-view.tsx'
 import { ResultCard } from './result-card.tsx'
-
-/** The element below the scrolling part of the panel. The button for saving is there, so that it is always in sight. */
-export const SavePlaceContext = createContext<HTMLElement | null>(null)
 
 /** Saves the active lesion, and shows what was saved of it. */
 export function SaveControls({ method, children }: { readonly method: Method; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
-  const savePlace = use(SavePlaceContext)
   const cell = useMeasuredCell()
   const series = useMeasuredSeries()
   const lesions = useLesions((state) => state.lesions)
@@ -53,49 +49,48 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const canSave = hindrance === undefined
   const begin = () => beginNewLesion(cell, method)
 
+  const [showsDetails, setShowsDetails] = useState(false)
   const card = useRef<HTMLElement>(null)
   const save = async () => {
     await saveLesions(cell, [lesion.id])
-    // The button has gone, and the card that took its place may be far up in the panel.
-    requestAnimationFrame(() => {
-      if (document.activeElement !== document.body) return
-      card.current?.focus({ preventScroll: true })
-      card.current?.scrollIntoView({ block: 'nearest' })
-    })
+    // The button that had the focus has gone. The panel must not scroll, since many people press everything twice, and their second
+    // press would meet whatever has come to lie under the pointer.
+    requestAnimationFrame(() => document.activeElement === document.body && card.current?.focus({ preventScroll: true }))
   }
 
   return (
     <div className={styles.controls}>
-      {filledIn > 0 && <Notice tone="warning">{whyNot}</Notice>}
-      {savePlace && createPortal(
-        <>
-          {isElsewhere && (
-            <Notice tone="warning">
-              {t('result.elsewhere.message')}
-              {(['both', 'own', 'other'] as const).map((kept) => (
-                <Button key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave} onClick={() => void keepVersion(cell, lesion, kept)}>
-                  {t(`result.elsewhere.${kept}`)}
-                </Button>
-              ))}
-            </Notice>
-          )}
-          {isOnScreenOnly && (canSave || isKept) && <Notice tone="warning">{t('result.notRemembered')}</Notice>}
-          {error && !isSaving && <Notice tone="error">{saveErrorText(error, lesion, savedOf(series))}</Notice>}
-          {filledIn > 0 && (
-            <Button icon={<Check />} className={styles.acceptAll} onClick={() => void acceptGhosts(cell, lesion.id)} {...tooltip(whyNot!)}>
-              {t('result.acceptInterpolated', { count: filledIn })}
-            </Button>
-          )}
-          {!isKept && !isElsewhere && (
+      {isElsewhere && (
+        <NoticeInView tone="warning">
+          {t('result.elsewhere.message')}
+          {(['both', 'own', 'other'] as const).map((kept) => (
             <Button
-              variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={whyNot !== undefined || isSaving}
-              onClick={() => void save()} {...(whyNot && tooltip(whyNot))}
+              key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave}
+              // The question appears where the button for saving was, and the second press of a double click there is no answer.
+              onClick={({ detail }) => detail < 2 && void keepVersion(cell, lesion, kept)}
             >
-              {t(record ? 'result.saveChanges' : 'result.save')}
+              {t(`result.elsewhere.${kept}`)}
             </Button>
-          )}
-        </>,
-        savePlace,
+          ))}
+        </NoticeInView>
+      )}
+      {isOnScreenOnly && (canSave || isKept) && <NoticeInView tone="warning">{t('result.notRemembered')}</NoticeInView>}
+      {error && !isSaving && <NoticeInView tone="error">{saveErrorText(error, lesion, savedOf(series))}</NoticeInView>}
+      {filledIn > 0 && (
+        <>
+          <Notice tone="warning">{whyNot}</Notice>
+          <Button icon={<Check />} className={styles.acceptAll} onClick={() => void acceptGhosts(cell, lesion.id)}>
+            {t('result.acceptInterpolated', { count: filledIn })}
+          </Button>
+        </>
+      )}
+      {!isKept && !isElsewhere && (
+        <Button
+          variant="primary" icon={isSaving ? <Spinner label={t('result.save')} /> : <Save />} disabled={whyNot !== undefined || isSaving}
+          onClick={() => void save()} {...(whyNot && tooltip(whyNot))}
+        >
+          {t(record ? 'result.saveChanges' : 'result.save')}
+        </Button>
       )}
       {record && (
         <ResultCard
@@ -104,6 +99,8 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           record={record}
           changedCm3={isKept ? undefined : volumeOf(lesion, stack)}
           allRecords={records}
+          showsDetails={showsDetails}
+          onShowDetails={setShowsDetails}
           onRename={(name) => renameSaved(series, record, name)}
           onFinish={begin}
           onExport={(chosen) => presentRecords(chosen, measuredIn(cell))}

@@ -25,6 +25,8 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
   const unshowable = useUnshowable()
   /** Nobody can see the dashed outlines on these. */
   const unseen = filledInSlices(lesion, stack).filter((slice) => unshowable.has(stack.images[slice]!.uid))
+  // Outlines that have grown are not made by hand, whoever has corrected them.
+  const hasGrown = method === 'auto' || drawing.grownBy !== undefined
   const diameters = useDiameters(drawing, stack)
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (
@@ -38,16 +40,16 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
       </div>
       <MethodPicture id={method} size={36} className={styles.picture} />
       <p className={styles.counts}>
-        <span>{t(drawing.isAssisted ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
+        <span>{t(hasGrown ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
         <span>{t('slice.autoCount', { count: result?.interpolatedCount ?? 0 })}</span>
       </p>
       {result?.gapWarning && (
-        <Notice tone="warning">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
+        <Notice tone="warning" role="alert">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
       )}
       {unseen.length > 0 && (
         <Notice tone="warning">{t('slice.unseen', { count: unseen.length, slices: unseen.map((slice) => slice + 1).join(', ') })}</Notice>
       )}
-      {result?.ignoresGaps && <Notice tone="warning">{t('slice.interpolate.gapsIgnored')}</Notice>}
+      {result?.ignoresGaps && <Notice tone="warning" role="alert">{t('slice.interpolate.gapsIgnored')}</Notice>}
       {!result && <p className={styles.quiet}>{t(method === 'auto' ? 'auto.correct.volumePending' : 'slice.resultPending')}</p>}
     </section>
   )

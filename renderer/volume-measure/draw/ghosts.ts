@@ -33,7 +33,7 @@ function withGhosts(drawing: LesionDrawing, stack: Stack, of: LesionDrawing, isA
   const all = gapsOf(of, stack).flatMap((gap) =>
     (madeFor(gap) ?? []).flatMap((region, index) => (region ? [[stack.images[gap.from.slice + 1 + index]!.uid, region] as const] : [])))
   const ghosts = all.filter(([uid]) => isAccepted(uid))
-  return ghosts.length > 0 ? { ...drawing, regions: new Map([...ghosts, ...drawing.regions]), isAssisted: true } : drawing
+  return ghosts.length > 0 ? { ...drawing, regions: new Map([...ghosts, ...drawing.regions]) } : drawing
 }
 
 async function makeGhosts(drawing: LesionDrawing, stack: Stack, signal?: AbortSignal): Promise<void> {

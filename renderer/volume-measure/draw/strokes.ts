@@ -25,8 +25,7 @@ function reshape(drawing: LesionDrawing, uid: ImageUid, ghost: Region | undefine
   const before = drawing.regions.get(uid) ?? ghost
   const after = change(before)
   if (after === before) return drawing
-  const now = withRegion(drawing, uid, after)
-  return ghost && after ? { ...now, isAssisted: true } : now
+  return withRegion(drawing, uid, after)
 }
 
 /** Answers what finds the ghosts of the lesion as it is now. */

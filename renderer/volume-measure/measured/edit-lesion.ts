@@ -21,6 +21,12 @@ function show(cell: EditedCell, lesionId: string, edit: Edit): void {
   }))
 }
 
+/** Takes away what the semi-automatic method says of the last correction. Call when that is no longer the last change. */
+export function forgetNote(cell: EditedCell, lesionId: string): void {
+  cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) =>
+    (lesion.wizard?.note ? { ...lesion, wizard: { ...lesion.wizard, note: null } } : lesion)))
+}
+
 /**
  * Begins a change that the user sees while he makes it, such as a stroke of the brush. The whole change is one step of
  * undo, which is recorded when it is finished.
@@ -35,6 +41,7 @@ export function beginLesionEdit(cell: EditedCell, lesionId: string) {
       const backTo = (drawing: LesionDrawing): Reversal => () => {
         const now = drawingOf(cell, lesionId) ?? drawing
         show(cell, lesionId, () => drawing)
+        forgetNote(cell, lesionId)
         leadToChange(cell.viewportId, lesionId, now, drawing)
         return backTo(now)
       }

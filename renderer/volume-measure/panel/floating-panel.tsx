@@ -1,10 +1,9 @@
 import { ArrowLeft, X } from 'lucide-react'
-import { useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode, type RefObject } from 'react'
+import { useLayoutEffect, useRef, type CSSProperties, type ReactNode, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX } from '../float/cell-float.ts'
-import { SavePlaceContext } from '../cards/save-controls.tsx'
 import { MethodPicture } from '../cards/method-picture.tsx'
 import { useLesions, usePen, useSpacing } from '../measured/use-measured-cell.ts'
 import { activeLesion, type Method } from '../../lesions/index.ts'
@@ -32,7 +31,6 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const panel = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  const [savePlace, setSavePlace] = useState<HTMLElement | null>(null)
   useKeyboardFocus(panel)
   useSteppingAside(panel, cell)
   // A newly chosen method is shown from its top.
@@ -74,8 +72,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
           )}
         </header>
         {method === 'abc' && <HeightWarning />}
-        <div ref={body} className={styles.body}><SavePlaceContext value={savePlace}>{children}</SavePlaceContext></div>
-        <div ref={setSavePlace} className={styles.save} />
+        <div ref={body} className={styles.body}>{children}</div>
         <footer><FeatureRatingButton feature="volume_measure" /></footer>
       </div>
     </aside>

@@ -73,14 +73,14 @@ function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
   const element = useCellElement()
   const spacing = useSpacing()
   const { drawing, wizard } = useActiveLesion()
-  const hasResult = drawing.regions.size > 0 || (wizard?.grownSlices ?? 0) > 0
+  const hasGrown = wizard !== null && (wizard.step === 5 || wizard.grownSlices > 0)
   const flow = useMemo(() => ({ cell, lesionId }), [cell, lesionId])
   return (
     <ThresholdFlow
       flow={flow}
       isReady={spacing?.ok === true}
-      picture={<MethodPicture id="auto" />}
-      result={hasResult && <AutoResult />}
+      picture={<MethodPicture id="auto" size={64} />}
+      result={hasGrown ? <AutoResult /> : drawing.regions.size > 0 && <SaveControls method="auto" />}
       cellElement={element}
       onCorrectWithSlice={onCorrectWithSlice}
     />

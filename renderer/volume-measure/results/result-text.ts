@@ -1,7 +1,6 @@
 /** Describes a saved lesion as text for the clipboard. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { formatMeasured, formatNumber, i18n } from '../../ui/index.ts'
-import { formatDicomDate } from '../../viewer/index.ts'
 
 /** Small volumes have two decimals, large ones one. */
 export const formatCm3 = (cm3: number): string => formatNumber(cm3, { decimals: cm3 < 10 ? 2 : 1 })
@@ -15,13 +14,10 @@ export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'di
 export const formatShells = ({ innerShellCm3, outerShellCm3 }: NonNullable<VolumeResultRecord['uncertainty']>): string =>
   `−${formatCm3(innerShellCm3)} / +${formatCm3(outerShellCm3)} cm³`
 
-/** The time on the user's clock, with the date as that of a study is written. A text that is no time is answered as it is. */
+/** Date and time as the user's system writes them. A text that is no time is answered as it is. */
 export function localTime(iso: string): string {
   const date = new Date(iso)
-  if (Number.isNaN(date.getTime())) return iso
-  const [year, month, day, hours, minutes] = [date.getFullYear(), date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes()]
-    .map((part) => String(part).padStart(2, '0'))
-  return `${formatDicomDate(`${year}${month}${day}`)} ${hours}:${minutes}`
+  return Number.isNaN(date.getTime()) ? iso : date.toLocaleString()
 }
 
 export function resultText(record: VolumeResultRecord): string {

@@ -49,7 +49,7 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
       const region = inLines.has(sopInstanceUID) && regions.get(sopInstanceUID)
       if (region) stored.set(region, [...(stored.get(region) ?? []), piece])
     }
-    return { ...NOTHING_DRAWN, regions, isAssisted: true, ...(record.threshold && { grownBy: growthOf(record.threshold, stack) }) }
+    return { ...NOTHING_DRAWN, regions, ...(record.threshold && { grownBy: growthOf(record.threshold, stack) }) }
   }
   const { abcLines = [], abcSlices } = record
   const lines = Object.fromEntries(abcLines.map(({ axis, sopInstanceUID: image, p1: from, p2: to }) => [axis, { image, from, to } satisfies Line]))

@@ -2,6 +2,7 @@ import { Fragment, useEffect, useEffectEvent, useMemo, useState, type ReactNode 
 import { useTranslation } from 'react-i18next'
 import { Button, formatNumber, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
+import { NoticeInView } from '../cards/notice-in-view.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
 import { NOTHING_DRAWN, type Wizard, type WizardStep } from '../../lesions/index.ts'
 import { useLesions, useStack } from '../measured/use-measured-cell.ts'
@@ -80,14 +81,11 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
         return (
           <Fragment key={id}>
             <StepCard
-              title={title} isOpen={step >= number} isDone={isDone} isExpanded={isExpanded} summary={summaries[id]}
+              number={number} title={title} isOpen={step >= number} isDone={isDone} isExpanded={isExpanded} summary={summaries[id]}
               howTo={<HowTo step={`auto-${id}`} button="sign" cellElement={cellElement} />} onExpand={() => open(number)}
             >
               {body}
             </StepCard>
-            {/* The error stands beside the step that it is about. Further down it could seem to belong to the earlier
-              result. */}
-            {isExpanded && error && <Notice tone="error">{t(`errors.${error}`)}</Notice>}
             {id === 'grow' && !error && leftOut.length > 0 && step === 5 && (
               <Notice tone="warning">{t('grow.leftOut', { count: leftOut.length, slices: leftOut.join(', ') })}</Notice>
             )}
@@ -96,7 +94,8 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
         )
       })}
       {result}
-      <FlowFoot note={t('note')} savedNote={t('savedNote')}>
+      {error && <NoticeInView key={error} tone="error">{t(`errors.${error}`)}</NoticeInView>}
+      <FlowFoot note={t('note')}>
         <Button variant="quiet" disabled={wizard.busy === 'growing'} onClick={() => resetFlow(flow)}>{t('reset')}</Button>
       </FlowFoot>
     </div>
@@ -141,7 +140,8 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, grownSlices, volumeC
 function useLeaving(flow: Flow): void {
   const leave = useEffectEvent(() => {
     abandonGrow(flow)
-    if (wizardOf(flow).busy) tell(flow, { type: 'stopped' })
+    const { busy, note } = wizardOf(flow)
+    if (busy || note) tell(flow, { type: 'stopped' })
   })
   useEffect(() => () => leave(), [])
 }

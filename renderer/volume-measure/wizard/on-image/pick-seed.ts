@@ -1,10 +1,14 @@
 import { suggestRange } from '../../../../workers/lesions/growing/suggested-range.ts'
 import { imageValues } from '../../../imaging/index.ts'
+import type { Cell } from '../../../viewer/index.ts'
 import { imageOnScreen, placeAt } from '../../draw/place.ts'
 import { tell, wizardOf, type Flow } from '../run/flow.ts'
 
-/** Makes the pixel under the pointer the seed. Nothing happens beside the image. */
-export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>): Promise<void> {
+/**
+ * Makes the pixel under the pointer the seed. The user may scroll while the range is worked out, and is then led back to the seed.
+ * Nothing happens beside the image.
+ */
+export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX' | 'clientY'>, { goTo }: Pick<Cell, 'goTo'>): Promise<void> {
   const place = placeAt(flow.cell, pointer)
   if (!place) return
   try {
@@ -16,6 +20,7 @@ export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX'
     if (column < 0 || row < 0 || column >= plane.columns || row >= plane.rows) return
     const value = plane.values[row * plane.columns + column]!
     tell(flow, { type: 'seedPicked', seed: { image: place.uid, x, y, value }, range: suggestRange(plane, column, row) })
+    await goTo({ imageId: place.imageId })
   } catch {
     tell(flow, { type: 'failed', error: 'loadFailed' })
   }

@@ -6,6 +6,7 @@ import { useEscape, useKeys } from '../../../ui/index.ts'
 import { useImageElement } from '../../draw/lesion-layer.tsx'
 import { layPenDown } from '../../draw/pen.ts'
 import { placeAt } from '../../draw/place.ts'
+import { useMeasuredCell } from '../../measured/use-measured-cell.ts'
 import { tell, wizardIn, type Flow } from '../run/flow.ts'
 import { hasBox } from '../run/next-wizard.ts'
 import { BoxLayer } from './box-layer.tsx'
@@ -17,6 +18,7 @@ import { RangeLayer } from './range-layer.tsx'
 export function WizardOnImage({ flow }: { readonly flow: Flow }) {
   const { cell } = flow
   const { viewportId } = cell
+  const shownCell = useMeasuredCell()
   const element = useImageElement(viewportId)
   const wizard = useStore(cell.lesions, (list) => wizardIn(list, flow))
   const { step, busy, range, showsRange, box } = wizard
@@ -44,7 +46,7 @@ export function WizardOnImage({ flow }: { readonly flow: Flow }) {
           onChange={hasBox(wizard) && busy !== 'growing' ? (changed) => tell(flow, { type: 'boxChanged', box: changed }) : undefined}
         />
       )}
-      {busy === 'picking' && <PressLayer cursor="picks" onUp={(event) => void pickSeed(flow, event)} />}
+      {busy === 'picking' && <PressLayer cursor="picks" onUp={(event) => void pickSeed(flow, event, shownCell)} />}
       {busy === 'drawingBox' && <BoxPen flow={flow} />}
     </>,
     element,

@@ -13,7 +13,7 @@ export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>,
   const kept = drawing.kept ?? (saved?.record.method === 'auto' ? NOTHING : drawing.regions)
   const regions = new Map(kept)
   for (const [uid, region] of grown) regions.set(uid, union([...(kept.has(uid) ? [kept.get(uid)!] : []), region])!)
-  return { ...drawing, kept, regions, grownBy, isAssisted: true }
+  return { ...drawing, kept, regions, grownBy }
 }
 
 /** The number of slices on which there is more than what was drawn before the lesion first grew. */

@@ -32,6 +32,8 @@ test.each<readonly [string, Wizard, readonly WizardEvent[], Partial<Wizard>]>([
   ['another box opens its step again', finished, [{ type: 'boxChanged', box: { ...BOX, x0: 5 } }], { step: 3, isChecked: false }],
   ['drawing it anew begins with none', finished, [{ type: 'drawBox' }], { step: 3, box: null, busy: 'drawingBox' }],
   ['to look at the range changes nothing', finished, [{ type: 'previewSwitched' }], { step: 5, isChecked: true, showsRange: false }],
+  ['the outcome of a correction stays while more is corrected', finished, [{ type: 'corrected', note: 'smoothDone' }, { type: 'saved' }], { note: 'smoothDone' }],
+  ['and goes with another step', finished, [{ type: 'corrected', note: 'smoothDone' }, { type: 'boxChanged', box: BOX }], { note: null }],
   ['whoever leaves while drawing has no box', ranged, [{ type: 'drawBox' }, { type: 'boxDragged', box: BOX }, { type: 'stopped' }], { busy: null, box: null }],
   ['whoever leaves otherwise keeps it', ready, [{ type: 'pickSeed' }, { type: 'stopped' }], { busy: null, box: BOX, step: 4 }],
 ])('%s', (_, from, events, expected) => {

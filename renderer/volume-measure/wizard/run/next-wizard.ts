@@ -1,6 +1,6 @@
 /** The state machine of the semi-automatic method. Changing an earlier step closes the later ones again. */
 import type { SuggestedRange } from '../../../../workers/lesions/growing/suggested-range.ts'
-import type { Box, Seed, Wizard, WizardError, WizardStep } from '../../../lesions/index.ts'
+import type { Box, CorrectionNote, Seed, Wizard, WizardError, WizardStep } from '../../../lesions/index.ts'
 import { MIN_BOX_PX } from '../../measured/lesion-limits.ts'
 import { boundsAround, widenedFor } from './range-bounds.ts'
 
@@ -23,6 +23,8 @@ type Events = {
   readonly imageLoaded: object
   readonly grown: Pick<Wizard, 'grownSlices' | 'cut' | 'leftOut'>
   readonly failed: { readonly error: WizardError }
+  readonly corrected: { readonly note: CorrectionNote }
+  readonly brushTaken: object
   readonly saved: object
   /** The user has cancelled picking, drawing or growing, or has left the method. */
   readonly stopped: object
@@ -77,17 +79,22 @@ const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Event
   boxReleased: (wizard) => (wizard.box && isLargeEnough(wizard.box) ? { ...wizard, busy: null } : { ...wizard, box: null }),
   boxChanged: (wizard, { box }) => ({ ...changedFrom(wizard, 3), box }),
   boxAccepted: (wizard) => ({ ...wizard, step: 4 }),
-  growBegun: (wizard, { total }) => ({ ...wizard, error: null, busy: 'growing', loading: { loaded: 0, total } }),
+  growBegun: (wizard, { total }) => ({ ...wizard, error: null, note: null, busy: 'growing', loading: { loaded: 0, total } }),
   imageLoaded: (wizard) => ({ ...wizard, loading: wizard.loading && { ...wizard.loading, loaded: wizard.loading.loaded + 1 } }),
   grown: (wizard, { grownSlices, cut, leftOut }) => ({ ...wizard, busy: null, loading: null, grownSlices, cut, leftOut, isChecked: false, step: 5 }),
   failed: (wizard, { error }) => ({ ...wizard, busy: null, loading: null, error }),
+  corrected: (wizard, { note }) => ({ ...wizard, note }),
+  brushTaken: (wizard) => ({ ...wizard, note: null }),
   saved: (wizard) => ({ ...wizard, isChecked: true }),
-  stopped: (wizard) => ({ ...wizard, busy: null, loading: null, box: wizard.busy === 'drawingBox' ? null : wizard.box }),
+  stopped: (wizard) => ({ ...wizard, busy: null, loading: null, note: null, box: wizard.busy === 'drawingBox' ? null : wizard.box }),
 }
 
-export const nextWizard = (wizard: Wizard, event: WizardEvent): Wizard =>
+export function nextWizard(wizard: Wizard, event: WizardEvent): Wizard {
   // The compiler cannot see that the event has the type that belongs to the function of its name.
-  (TRANSITIONS[event.type] as (wizard: Wizard, event: WizardEvent) => Wizard)(wizard, event)
+  const next = (TRANSITIONS[event.type] as (wizard: Wizard, event: WizardEvent) => Wizard)(wizard, event)
+  // What has come of a correction is of no interest at another step.
+  return next.note && next.step < 5 ? { ...next, note: null } : next
+}
 
 /** True if there is a box and it is not being drawn at the moment. */
 export const hasBox = ({ box, busy }: Wizard): boolean => box !== null && busy !== 'drawingBox'

@@ -20,9 +20,15 @@ export function BoxCard({ flow, wizard, isReady, onContinue }: BoxCardProps) {
   return (
     <>
       <p className={styles.prompt}>{t('box.prompt')}</p>
-      {busy === 'drawingBox' && <p role="status" className={styles.status}>{t('box.drawing')}</p>}
+      {busy === 'drawingBox' && (
+        <div className={styles.row}>
+          <SquareDashed aria-hidden />
+          <p role="status" className={styles.status}>{t('box.drawing')}</p>
+        </div>
+      )}
       {hasBox(wizard) && (
         <div className={styles.row}>
+          <SquareDashed aria-hidden />
           <p className={styles.prompt}>{t('box.drawn')}</p>
           <Button variant="quiet" disabled={isGrowing} onClick={draw}>{t('box.redraw')}</Button>
         </div>

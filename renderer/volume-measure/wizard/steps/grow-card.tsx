@@ -1,6 +1,6 @@
 import { Layers, X } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { Button, ProgressBar } from '../../../ui/index.ts'
+import { Button, Spinner } from '../../../ui/index.ts'
 import { type Wizard } from '../../../lesions/index.ts'
 import { useIsWhole } from '../../measured/use-measured-cell.ts'
 import type { Flow } from '../run/flow.ts'
@@ -13,26 +13,23 @@ type GrowCardProps = { readonly flow: Flow; readonly wizard: Wizard; readonly is
 export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { busy, range, loading } = wizard
+  const isGrowing = busy === 'growing'
   // While images may still be found, a lesion would end at the last one found so far.
   const isWhole = useIsWhole()
   return (
     <>
       <p className={styles.prompt}>{t('auto.grow.prompt')}</p>
-      {busy === 'growing' ? (
-        <>
-          {/* Once all images are loaded, the bar shows no share, since the duration of the rest is unknown. It is short. */}
-          <ProgressBar label={t('auto.grow.title')} {...(loading && loading.loaded < loading.total && { value: loading.loaded / loading.total })} />
-          {loading && <p role="status" className={styles.status}>{t('auto.grow.progress', loading)}</p>}
-          <Button icon={<X />} onClick={() => cancelGrow(flow)}>{t('auto.grow.cancel')}</Button>
-        </>
-      ) : (
-        <>
-          <Button variant="primary" icon={<Layers />} disabled={!isWhole || !isReady || !range || !hasBox(wizard)} onClick={() => void growLesion(flow)}>
-            {t('auto.grow.button')}
-          </Button>
-          {!isWhole && <p role="status" className={styles.status}>{t('savedPanel.why.not_loaded')}</p>}
-        </>
-      )}
+      <div className={styles.row}>
+        <Button
+          variant="primary" icon={isGrowing ? <Spinner label={t('auto.grow.title')} /> : <Layers />}
+          disabled={!isWhole || !isReady || !range || !hasBox(wizard) || isGrowing} onClick={() => void growLesion(flow)}
+        >
+          {t('auto.grow.button')}
+        </Button>
+        {isGrowing && <Button icon={<X />} onClick={() => cancelGrow(flow)}>{t('auto.grow.cancel')}</Button>}
+      </div>
+      {loading && <p role="status" className={styles.status}>{t('auto.grow.progress', loading)}</p>}
+      {!isWhole && <p role="status" className={styles.status}>{t('savedPanel.why.not_loaded')}</p>}
     </>
   )
 }

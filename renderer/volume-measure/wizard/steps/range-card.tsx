@@ -1,7 +1,6 @@
 import { Eye, Minus, Plus } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { Button, formatNumber, IconButton, Slider } from '../../../ui/index.ts'
-import { Halves } from '../../cards/halves.tsx'
 import type { Wizard } from '../../../lesions/index.ts'
 import { isInHu, tell, type Flow } from '../run/flow.ts'
 import type { Bound } from '../run/next-wizard.ts'
@@ -20,6 +19,9 @@ export function RangeCard({ flow, wizard, isReady, onContinue }: RangeCardProps)
   return (
     <>
       <p className={styles.prompt}>{t('range.prompt')}</p>
+      <Button variant="quiet" className={styles.automatic} disabled={!canChange || !wizard.seed} onClick={() => void suggestAgain(flow)}>
+        {t('range.automatic')}
+      </Button>
       {(['low', 'high'] as const).map((bound) => (
         <BoundRow key={bound} bound={bound} flow={flow} wizard={wizard} canChange={canChange} />
       ))}
@@ -31,12 +33,9 @@ export function RangeCard({ flow, wizard, isReady, onContinue }: RangeCardProps)
           onChange={() => tell(flow, { type: 'previewSwitched' })}
         />
       </label>
-      <Halves>
-        <Button disabled={!canChange || !wizard.seed} onClick={() => void suggestAgain(flow)}>{t('range.automatic')}</Button>
-        <Button variant="primary" disabled={!isReady || !canChange} onClick={accept}>
-          {t('range.continue')}
-        </Button>
-      </Halves>
+      <Button variant="primary" disabled={!isReady || !canChange} onClick={accept}>
+        {t('range.continue')}
+      </Button>
     </>
   )
 }
@@ -48,9 +47,10 @@ function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRo
   const name = t(`range.${bound}`)
   const value = Math.round(range?.[bound] ?? 0)
   return (
-    <div className={styles.row}>
+    <div className={styles.bound}>
+      <span>{`${name} · ${t(isInHu(flow) ? 'unitHu' : 'unitSignal')}`}</span>
       <Slider
-        label={name} caption={`${name} · ${t(isInHu(flow) ? 'unitHu' : 'unitSignal')}`} text={formatNumber(value)} disabled={!canChange}
+        label={name} disabled={!canChange}
         min={bounds.min} max={bounds.max} value={Math.min(bounds.max, Math.max(bounds.min, value))}
         onChange={(to) => tell(flow, { type: 'boundMoved', bound, to })}
       />
@@ -62,6 +62,7 @@ function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRo
         label={t('range.stepUp', { bound: name })} icon={<Plus />} disabled={!canChange}
         onClick={() => tell(flow, { type: 'boundStepped', bound, by: 1 })}
       />
+      <output>{formatNumber(value)}</output>
     </div>
   )
 }

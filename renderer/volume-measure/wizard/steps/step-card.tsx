@@ -3,6 +3,7 @@ import { useEffect, useRef, type ReactNode } from 'react'
 import styles from './step-cards.module.css'
 
 type StepCardProps = {
+  readonly number: number
   readonly title: string
   /** True if the user can already open this step. */
   readonly isOpen: boolean
@@ -17,15 +18,14 @@ type StepCardProps = {
 }
 
 /** One step of the semi-automatic method. A finished step is a single line, which opens it again. */
-export function StepCard({ title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
+export function StepCard({ number, title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
   const card = useRef<HTMLElement>(null)
   const shows = isOpen && isExpanded
   // In a low panel, a newly opened card may be out of sight, so it is scrolled into view.
   useEffect(() => {
     if (shows) card.current?.scrollIntoView({ block: 'nearest' })
   }, [shows])
-  // The badge shows no number, since the title has it.
-  const badge = <span className={styles.badge}>{isDone && <Check aria-hidden />}</span>
+  const badge = <span aria-hidden className={styles.badge}>{isDone ? <Check /> : number}</span>
   if (isOpen && isDone && !isExpanded && summary) {
     return (
       <button type="button" className={styles.collapsed} data-done aria-expanded={false} onClick={onExpand}>
