@@ -4,7 +4,7 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import { answerRequest } from './core/requests.ts'
 import { withinTime } from './core/time-limit.ts'
 import { closeEarlierFiles } from './core/user-data-folder.ts'
-import { getActiveMainWindow, liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
+import { liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { setDiscDrives } from './discs/disc-drives.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
@@ -32,7 +32,6 @@ import { openExternalLink } from './shell/system-requests.ts'
 import { tidyUnsavedStore } from './stores/unsaved-store.ts'
 import { tidyVolumeMeasurementsStore } from './stores/volume-store.ts'
 import { sweepExpiredZipCaches } from './stores/zip-cache.ts'
-import { scheduleStartupUpdateCheck } from './update/update-requests.ts'
 
 type ProgramStart = DesktopStart & {
   readonly userData: string
@@ -135,7 +134,6 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
 
   sweepQuietly(removeAllDiscCopies())
   await openMainWindow(desktop, start.path)
-  scheduleStartupUpdateCheck(getActiveMainWindow)
 
   sweepQuietly(closeEarlierFiles())
   sweepQuietly(sweepExpiredZipCaches())

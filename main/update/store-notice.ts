@@ -13,12 +13,14 @@ function isAllowedStoreUrl(address: string): boolean {
   return protocol === 'https:' && hostname === 'apps.microsoft.com'
 }
 
-function parseStoreLatestFeed(feed: unknown): { version: string; storeUrl: string } | undefined {
-  if (!isPlainRecord(feed)) return undefined
-  const { version, storeUrl } = feed
-  if (typeof version !== 'string' || typeof storeUrl !== 'string') return undefined
-  const parsed = { version: version.trim(), storeUrl: storeUrl.trim() }
-  return semver.valid(parsed.version) && /^\d/.test(parsed.version) && isAllowedStoreUrl(parsed.storeUrl) ? parsed : undefined
+/** Versions in the store have a fourth number, which says nothing and which `semver` refuses. */
+const releaseOf = (version: string) => (/^\d+\.\d+\.\d+/.test(version) ? semver.coerce(version, { includePrerelease: true }) : null)
+
+function parseStoreLatestFeed(feed: unknown): { release: semver.SemVer; notice: UpdateNotice } | undefined {
+  if (!isPlainRecord(feed) || typeof feed.version !== 'string' || typeof feed.storeUrl !== 'string') return undefined
+  const [version, storeUrl] = [feed.version.trim(), feed.storeUrl.trim()]
+  const release = releaseOf(version)
+  return release && isAllowedStoreUrl(storeUrl) ? { release, notice: { version, storeUrl, channel: 'store' } } : undefined
 }
 
 export async function findStoreNotice(fetch: Fetch, feedUrl: string, currentVersion: string): Promise<UpdateNotice | undefined> {
@@ -39,5 +41,5 @@ export async function findStoreNotice(fetch: Fetch, feedUrl: string, currentVers
     console.warn('[storeUpdateNotify] invalid store-latest.json')
     return undefined
   }
-  return semver.gt(offered.version, currentVersion) ? { ...offered, channel: 'store' } : undefined
+  return semver.gt(offered.release, currentVersion) ? offered.notice : undefined
 }

@@ -22,30 +22,28 @@ afterAll(() => rm(folder, { recursive: true }))
 async function start(publicKey: string) {
   settings.publicKey = publicKey
   vi.resetModules()
+  const { answerRequest } = await import('../core/requests.ts')
   const { setUserDataFolder } = await import('../core/user-data-folder.ts')
-  const { registerUpdateRequests, scheduleStartupUpdateCheck } = await import('./update-requests.ts')
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { registerUpdateRequests } = await import('./update-requests.ts')
   setUserDataFolder(folder)
   const fetch = vi.fn(async (_address: string) => new Response('version: 0.0.1'))
   vi.stubGlobal('fetch', fetch)
   registerUpdateRequests({ program: path.join(folder, 'orvelle'), quitForUpdate: async () => {}, startsAgain: () => true })
   const send = vi.fn()
-  scheduleStartupUpdateCheck(() => ({ id: 1, send }))
-  return { fetch, send }
+  const check = () => answerRequest({ id: 1, send }, 1, 'app:checkForUpdates', [])
+  return { fetch, send, check }
 }
 
-it('checks for a new version once the program has started, and tells the window that is open then', async () => {
-  const { fetch, send } = await start('key')
+it('looks for a new version when a page asks, and tells that page', async () => {
+  const { fetch, send, check } = await start('key')
   expect(fetch).not.toHaveBeenCalled()
-  await vi.advanceTimersByTimeAsync(60_000)
+  await check()
   expect(fetch.mock.calls.map(([address]) => address)).toEqual([expect.stringMatching(/^https:\/\/updates\.example\/latest.*\.yml$/)])
-  await vi.waitFor(() => expect(send).toHaveBeenCalledWith('app:updateNotAvailable', undefined))
-  vi.useRealTimers()
+  expect(send).toHaveBeenCalledWith('app:updateNotAvailable', undefined)
 })
 
 it('looks for no new version when the build could not tell who has published it', async () => {
-  const { fetch } = await start('')
-  await vi.advanceTimersByTimeAsync(60_000)
+  const { fetch, check } = await start('')
+  await check()
   expect(fetch).not.toHaveBeenCalled()
-  vi.useRealTimers()
 })

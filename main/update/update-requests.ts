@@ -2,14 +2,11 @@ import { release as osRelease } from 'node:os'
 import path from 'node:path'
 import { resolveDistributionChannel, STORE_FEED_URL, UPDATE_FEED_BASE_URL, UPDATE_PUBLIC_KEY } from '#shared/settings/build-settings.ts'
 import { version } from '../../package.json'
-import { askingPage, handle, type Page } from '../core/requests.ts'
+import { askingPage, handle } from '../core/requests.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { removeUpdateLeftovers, keepVersion } from './staged-update.ts'
 import { findStoreNotice } from './store-notice.ts'
 import { createUpdateService, type UpdateService } from './update-service.ts'
-
-/** Leaves the network and the disk to the first images. */
-const START_CHECK_DELAY_MS = 20_000
 
 const DISABLED: UpdateService = {
   check: async () => ({ status: 'ok', updateInfo: null }),
@@ -60,10 +57,8 @@ function serviceFor({ program, quitForUpdate, startsAgain }: Installation): Upda
   })
 }
 
-let service = DISABLED
-
 export function registerUpdateRequests(installation: Installation) {
-  service = serviceFor(installation)
+  const service = serviceFor(installation)
   return handle({
     'app:getVersion': () => version,
     'app:getPlatform': () => process.platform,
@@ -72,13 +67,4 @@ export function registerUpdateRequests(installation: Installation) {
     'app:downloadUpdate': () => service.download(askingPage()),
     'app:installUpdate': () => service.install(askingPage()),
   })
-}
-
-/** No page asks for this check, but the one that is open by then hears of the outcome. */
-export function scheduleStartupUpdateCheck(findPage: () => Page | null): void {
-  const check = () => {
-    const page = findPage()
-    if (page) void service.check(page)
-  }
-  setTimeout(check, START_CHECK_DELAY_MS).unref()
 }

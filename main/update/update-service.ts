@@ -87,6 +87,8 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
   const { fetch, feedBase } = options
   let offer: Offer | undefined
   let retry: NodeJS.Timeout | undefined
+  /** The pages that hear of a release once its files can be had. */
+  const waitingPages = new Set<Page>()
   let running: Promise<void> | undefined
   const downloadingPages = new Set<Page>()
   /** What runs after the next start, unless something newer is fetched. */
@@ -108,9 +110,12 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
     const problem = await verifyReleaseArtifactReady(fetch, found.address, found.artifact.size)
     if (problem) {
       console.warn('[autoUpdater] release preflight failed; will retry:', problem)
+      waitingPages.add(page)
       retry ??= setTimeout(() => {
         retry = undefined
-        void check(page)
+        const pages = [...waitingPages]
+        waitingPages.clear()
+        for (const each of pages) void check(each)
       }, PREFLIGHT_RETRY_MS).unref()
       return
     }

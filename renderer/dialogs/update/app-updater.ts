@@ -5,6 +5,9 @@ import { leaveWindow, takeWorkBack } from '../../leaving/index.ts'
 import { endAll, pageLocale } from '../../ui/index.ts'
 import { afterUpdateEvent, IDLE, type UpdateEvent, type UpdateState } from './update-state.ts'
 
+/** Leaves the network and the disk to the first images. */
+const FIRST_CHECK_MS = 20_000
+
 export const appUpdate = createStore((): { readonly state: UpdateState } => ({ state: IDLE }))
 
 const dispatch = (event: UpdateEvent) => appUpdate.setState(({ state }) => ({ state: afterUpdateEvent(state, event) }))
@@ -22,10 +25,7 @@ async function install(): Promise<void> {
   dispatch({ type: 'refused', code: 'other', canRetryDownload: false })
 }
 
-/**
- * Looks for a new version because the user has asked for it. A failure is then reported, unlike when the host looks by
- * itself.
- */
+/** Looks for a new version because the user has asked for it. A failure is then reported, unlike after the start. */
 async function checkAgain(): Promise<void> {
   dispatch({ type: 'dismissed' })
   const { status } = await vexa.checkForUpdates().catch(() => ({ status: 'error' }))
@@ -49,9 +49,12 @@ export const updateActions = {
   openWebsiteDownload: () => void vexa.openExternal(`${WEBSITE_URL}/${pageLocale()}/download/`),
 }
 
-/** Listens to the host, which looks for new versions by itself. Answers the function that ends this. */
+/** Asks the host for a new version, and listens to what it says of one. Answers the function that ends this. */
 export function followUpdates(): () => void {
+  // The outcome comes as an event. Many computers are never online, which is no failure to show.
+  const firstCheck = setTimeout(() => void vexa.checkForUpdates().catch(() => {}), FIRST_CHECK_MS)
   return endAll([
+    () => clearTimeout(firstCheck),
     vexa.onUpdateAvailable((notice) => dispatch({ type: 'offered', notice })),
     vexa.onUpdateDownloadProgress(({ percent }) => dispatch({ type: 'progress', percent })),
     vexa.onUpdateDownloaded(({ version }) => dispatch({ type: 'downloaded', version })),
