@@ -66,14 +66,13 @@ async function readChanged({ feed, signal, files }: EndedScan): Promise<void> {
     changed.push({ filePath })
   }
   const found: InstanceRecord[] = []
-  await readHeaders([changed], signal, ({ filePath }, { instance }) => {
-    if (!instance) return
-    if (!instance.isDamaged) files.delete(filePath)
+  await readHeaders([changed], signal, (_, { instance }) => {
     // One that is listed already gains nothing before it is whole.
-    if (!instance.isDamaged || !feed.get(filePath)) found.push(instance)
+    if (instance && (!instance.isDamaged || !feed.get(instance.filePath))) found.push(instance)
   })
   if (found.length === 0 || !(await isSameSource(feed))) return
   for (const instance of found) {
+    if (!instance.isDamaged) files.delete(instance.filePath)
     feed.omissions.admit(instance.filePath)
     feed.put(mergeInstance(feed.get(instance.filePath), instance))
   }

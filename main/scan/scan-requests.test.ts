@@ -93,6 +93,10 @@ test('files of another stick do not join the list in the place of those that cou
   await writeFiles(folder, { 'a/1': other(1), 'b/2': other(2), 'b/empty': other(3) })
   await ask('dicom:readIncompleteFiles')
   expect(partials).toHaveLength(before)
+  // The first stick is back.
+  await writeFiles(folder, { 'a/1': makeDicom(), 'b/2': makeDicom({ InstanceNumber: 2 }), 'b/empty': makeDicom({ InstanceNumber: 3 }) })
+  await ask('dicom:readIncompleteFiles')
+  expect(partials.slice(before)).toMatchObject([{ instances: [{ instanceNumber: 3 }] }])
 })
 
 test.each([
