@@ -78,8 +78,9 @@ test('lines enclose as much as the cells that they run round', () => {
   }
 })
 
-test('an outline with three straight sides has hardly more points than corners', () => {
-  expect(piecesOf(drawn([[60, 60], [460, 90], [200, 420]]))[0]!.outer.length).toBeLessThan(12)
+test('an outline with three straight sides is stored with its corners, not with each step along them', () => {
+  const { lines: _, ...painted } = drawn([[60, 60], [460, 90], [200, 420]])
+  expect(saved(new Map([['1.2', painted]]))[0]!.outer).toHaveLength(3)
 })
 
 test('holes belong to the piece around them', () => {
