@@ -3,6 +3,8 @@
  * something else.
  */
 
+import type { Hand } from './hand.ts'
+
 /** 1: seed, 2: range of values, 3: box, 4: growing, 5: correction. */
 export type WizardStep = 1 | 2 | 3 | 4 | 5
 
@@ -54,6 +56,8 @@ export type Wizard = {
   readonly error: WizardError | null
   /** The outcome of the last correction, until the user takes it back or goes on to something else. */
   readonly note: CorrectionNote | null
+  /** The brush with which the user has last corrected the lesion in this method. Null if he has not left it yet. */
+  readonly brush: Pick<Hand, 'brush' | 'brushMm'> | null
   /** The range that the program has suggested. Null once the user has changed it and this has been reported. */
   readonly suggested: { readonly low: number; readonly high: number } | null
 }
@@ -63,5 +67,5 @@ const OTHERS = { bounds: { min: 0, max: 4095 }, widest: { min: 0, max: 65_535 } 
 
 export const newWizard = (isCt: boolean): Wizard => ({
   step: 1, isChecked: false, seed: null, range: null, ...(isCt ? CT : OTHERS), showsRange: true, box: null, grownSlices: 0, cut: null, leftOut: [],
-  busy: null, loading: null, error: null, note: null, suggested: null,
+  busy: null, loading: null, error: null, note: null, brush: null, suggested: null,
 })

@@ -1,5 +1,5 @@
-/** Computes the volume of a stored lesion from its masks, in another way than the program does. */
-import type { StoredOutline, VolumeResultRecord } from '../../shared/lesions/volume-records.ts'
+/** Computes the volume of a stored lesion from its masks and lines, in another way than the program does. */
+import type { Point2, Polygon, StoredOutline, VolumeResultRecord } from '../../shared/lesions/volume-records.ts'
 
 /** Each pixel is divided into so many cells along one side. */
 const FINE = 8
@@ -13,11 +13,21 @@ export type MeasuredStack = {
   readonly spacingMm: number
 }
 
+const isWithin = (line: Polygon, [x, y]: Point2) =>
+  line.filter(([x1, y1], at) => {
+    const [x0, y0] = line.at(at - 1)!
+    return y0 > y !== y1 > y && x < x0 + ((y - y0) * (x1 - x0)) / (y1 - y0)
+  }).length % 2 === 1
+
 function cellsOn(outlines: readonly StoredOutline[], uid: string, side: number): Uint8Array {
   const width = side * FINE
   const cells = new Uint8Array(width * width)
-  for (const { sopInstanceUID, brushMaskRle } of outlines) {
-    if (sopInstanceUID !== uid || !brushMaskRle) continue
+  for (const { sopInstanceUID, outer, brushMaskRle } of outlines) {
+    if (sopInstanceUID !== uid) continue
+    if (!brushMaskRle) {
+      cells.forEach((cell, at) => (cells[at] = cell | Number(isWithin(outer, [((at % width) + 0.5) / FINE, (Math.floor(at / width) + 0.5) / FINE]))))
+      continue
+    }
     const { x, y, width: wide, runs, resolution = 1, startsWithOne } = brushMaskRle
     const scale = FINE / resolution
     let at = 0

@@ -6,7 +6,7 @@ import { copyImage } from '../cell/copying.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 
 export function CellStrip({ cell, element }: { readonly cell: Cell; readonly element: HTMLElement }) {
-  const { viewportId, tools, look, state } = cell
+  const { viewportId, tools, look, state, lesions } = cell
   const layoutPreset = useStore(cell.grid, (grid) => grid.layoutPreset)
   const modality = useStore(cell.listed, ({ series }) => series.modality)
   const isRebuilt = useStore(state, ({ rebuilt }) => rebuilt !== null)
@@ -14,7 +14,10 @@ export function CellStrip({ cell, element }: { readonly cell: Cell; readonly ele
   const hasWindow = useStore(state, ({ voi }) => voi !== null)
   const isModified = useStore(state, isViewModified)
   const hasStoredWindow = useStore(state, () => look.storedWindow() !== undefined)
-  const activeTool = useStore(tools.activeTool)
+  const chosen = useStore(tools.activeTool)
+  // A diameter of a lesion is drawn as a length is, so that button is lit.
+  const isLineAwaited = useStore(lesions, ({ hand }) => hand.draws !== 'outline')
+  const activeTool = chosen === 'lesion' && isLineAwaited ? 'length' : chosen
   return (
     <ToolStrip
       layoutPreset={layoutPreset}

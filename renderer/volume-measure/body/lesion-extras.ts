@@ -14,8 +14,6 @@ type LesionExtras = Pick<VolumeResultRecord, 'uncertainty' | 'voxelCount' | 'sig
 
 type Series = { readonly modality?: string; readonly instances: readonly InstanceRecord[] }
 
-const NO_IMAGE = { rows: 0, columns: 0 }
-
 /** Needs no worker, since it is quick enough to run while the user draws. */
 export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters | undefined {
   const outlined = outlinedSlices(drawing, stack)
@@ -25,7 +23,9 @@ export function lesionDiameters(drawing: LesionDrawing, stack: Stack): Diameters
 
 export async function lesionExtras(drawing: LesionDrawing, stack: Stack, series: Series): Promise<LesionExtras> {
   const outlined = outlinedSlices(drawing, stack)
-  const [figures, values] = await Promise.all([runJob('figures', { slices: outlined, image: stack.images[0] ?? NO_IMAGE }), signalOf(drawing, series)])
+  const images = outlined.map(({ slice }) => stack.images[slice]!)
+  const largest = { rows: Math.max(...images.map(({ rows }) => rows)), columns: Math.max(...images.map(({ columns }) => columns)) }
+  const [figures, values] = await Promise.all([runJob('figures', { slices: outlined, image: largest }), signalOf(drawing, series)])
   const spacing = spacingOf(stack, outlined)
   if (!figures || !spacing) return { uncertainty: null, voxelCount: 0, signal: values }
   const voxelCm3 = (figures.step[0] * spacing.column * figures.step[1] * spacing.row * figures.step[2] * spacing.slice) / 1000

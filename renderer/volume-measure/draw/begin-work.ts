@@ -4,7 +4,7 @@ import { activeLesion } from '../../lesions/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { edgeSnap } from './edge-snap.ts'
 import { acceptGhosts } from './ghosts.ts'
-import { movedLineEnd, newLine } from './lines.ts'
+import { movedLine, newLine } from './lines.ts'
 import { penIn } from './pen.ts'
 import type { Place } from './place.ts'
 import { brushStroke, penStroke } from './strokes.ts'
@@ -33,7 +33,7 @@ export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
   if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined }))
   if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
-  if (taken) return movedLineEnd(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to', place)
+  if (taken) return movedLine(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to' | 'line', place)
   if (!draws) return undefined
   return mode === 'brush' ? brushStroke(target, place, brushMm, change()) : penStroke(target, place)
 }

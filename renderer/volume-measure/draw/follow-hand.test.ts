@@ -3,7 +3,8 @@ import { areaOf } from '../../../workers/lesions/region.ts'
 import { showDrawingsOn } from '../../imaging/index.ts'
 import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
-import { activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
+import { beginNewLesion } from '../cards/new-lesion.ts'
+import { activateLesion, activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
 import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { acceptGhosts, ghostOn } from './ghosts.ts'
 import { followHand } from './follow-hand.ts'
@@ -182,6 +183,24 @@ test('a line goes from press to release or from click to click, and then the han
   expect(drawing().lines.a).toMatchObject({ from: [10, 10], to: [90, 20] })
   undoDrawing()
   expect(drawing().lines.a).toMatchObject({ to: [50, 10] })
+  element.takes = 'a-line'
+  drag([[30, 10], [35, 15], [40, 30]])
+  expect(drawing().lines.a).toMatchObject({ from: [20, 30], to: [60, 30] })
+})
+
+test('the pen stays in hand for the next lesion that is outlined slice by slice, and for no other', () => {
+  const { activeId } = cell.lesions.getState()
+  cell.lesions.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, 'slice')))
+  take({ draws: 'outline', mode: 'pen' })
+  beginNewLesion(cell, 'slice')
+  expect(draws()).toBe('outline')
+  drag(square(10, 10))
+  expect(area()).toBe(100)
+  cell.lesions.setState((state) => activateLesion(state, activeId))
+  expect(area()).toBe(0)
+  expect(draws()).toBe('outline')
+  beginNewLesion(cell, 'auto')
+  expect(draws()).toBeNull()
 })
 
 test('an outline is drawn on no other lesion than the one it was begun for, nor while that is measured by diameters', () => {
@@ -231,19 +250,17 @@ test('a click on a slice that was filled in accepts it; the pen draws anew there
   // The square, ten pixels of the stroke's length and its round end.
   expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
   undoDrawing()
-  // The same from beside it, and with the eraser.
+  // The same from beside it.
   element.takes = null
   drag([[60, 30], [50, 30]])
   expect(Math.abs(area() - (1600 + 100 + 39))).toBeLessThan(10)
   undoDrawing()
-  take({ mode: 'pen' })
-  drag(square(10, 10), { ctrlKey: true })
-  expect(area()).toBe(1500)
-  undoDrawing()
-  // What is erased whole does not come back under the eraser.
-  take({ mode: 'brush', brushMm: 40 })
-  drag([[10, 10], [50, 10], [50, 50], [10, 50], [10, 10], [50, 50]], { ctrlKey: true })
-  expect(ghosts()).toEqual(['1.2', '1.3', '1.4'])
+  // Nothing can be taken from an estimate.
+  for (const mode of ['pen', 'brush'] as const) {
+    take({ mode })
+    drag(square(10, 10), { ctrlKey: true })
+    expect(area()).toBe(0)
+  }
 
   element.takes = 'ghost'
   for (const mode of ['edgeSnap', 'brush', 'pen'] as const) {

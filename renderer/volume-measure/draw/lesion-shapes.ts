@@ -14,8 +14,8 @@ type Paint = Readonly<Record<string, string | number>>
 export type Shape = {
   readonly path: string
   readonly paint: Paint
-  /** What the user can take hold of with a press on the shape: a ghost, or one end of a diameter. */
-  readonly takes?: 'ghost' | `${'a' | 'b'}-${'from' | 'to'}`
+  /** What the user can take hold of with a press on the shape: a ghost, or one end of a diameter or the whole of it. */
+  readonly takes?: 'ghost' | `${'a' | 'b'}-${'from' | 'to' | 'line'}`
 }
 
 export type LineLabel = { readonly line: Line; readonly axis: 'a' | 'b'; readonly mm: number | undefined; readonly color: string }
@@ -59,9 +59,13 @@ function shapesOf(lesion: Lesion, image: ImageUid, { activeId, stack }: Measured
     const line = drawing.lines[axis]
     if (line?.image !== image) return []
     const paint: Paint = { fill: 'none', stroke: color, 'stroke-width': isActive ? 2 : 1 }
-    const ends = isActive && isOpen ? (['from', 'to'] as const) : []
+    const canMove = isActive && isOpen
+    const ends = canMove ? (['from', 'to'] as const) : []
+    const path = openPath([line.from, line.to])
     return [
-      { path: openPath([line.from, line.to]), paint },
+      { path, paint },
+      // The line itself is too thin to be hit.
+      ...(canMove ? [{ path, paint: { fill: 'none', stroke: 'transparent', 'stroke-width': 9 }, takes: `${axis}-line` } as const] : []),
       ...ends.map((end): Shape => ({ path: dot(line[end]), paint: { ...paint, 'stroke-width': 9, 'stroke-linecap': 'round' }, takes: `${axis}-${end}` })),
     ]
   })

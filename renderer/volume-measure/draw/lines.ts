@@ -1,6 +1,7 @@
 /** The two diameters of a lesion. */
+import type { Point2 } from '#shared/lesions/volume-records.ts'
 import type { LesionDrawing, Line } from '../../lesions/index.ts'
-import { beginLesionEdit, editLesion } from '../measured/edit-lesion.ts'
+import { beginLesionEdit, drawingOf, editLesion } from '../measured/edit-lesion.ts'
 import { openPath } from './lesion-shapes.ts'
 import { layPenDown } from './pen.ts'
 import type { Place } from './place.ts'
@@ -36,17 +37,18 @@ export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at
   }
 }
 
-/** Moves one end of a diameter. */
-export function movedLineEnd({ cell, lesionId }: Target, axis: Axis, end: 'from' | 'to', { uid }: Place): Work {
+/** Moves one end of a diameter, or the whole of it. */
+export function movedLine({ cell, lesionId }: Target, axis: Axis, part: 'from' | 'to' | 'line', { uid, at: start }: Place): Work {
   const edit = beginLesionEdit(cell, lesionId)
+  const before = drawingOf(cell, lesionId)?.lines[axis]
   return {
     uid,
     move(places) {
       const place = places.findLast((each) => each.uid === uid)
-      edit.show((drawing) => {
-        const line = drawing.lines[axis]
-        return line && place ? { ...drawing, lines: { ...drawing.lines, [axis]: { ...line, [end]: place.at } } } : drawing
-      })
+      if (!before || !place) return
+      const moved = ([x, y]: Point2): Point2 => [x + place.at[0] - start[0], y + place.at[1] - start[1]]
+      const line: Line = part === 'line' ? { ...before, from: moved(before.from), to: moved(before.to) } : { ...before, [part]: place.at }
+      edit.show((drawing) => ({ ...drawing, lines: { ...drawing.lines, [axis]: line } }))
     },
     release() {
       edit.finish()

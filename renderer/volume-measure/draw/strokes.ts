@@ -18,8 +18,8 @@ export const TAKES = 'rgb(239, 68, 68)'
 const CLOSE = 1 / 8
 
 /**
- * Changes the outline on an image. If a ghost is there in its place, that is changed and becomes the outline, since a dab of the
- * brush would otherwise be all that is left of the lesion there.
+ * Changes the outline on an image. If the brush adds to a ghost in its place, that becomes the outline, since a dab would otherwise be
+ * all that is left of the lesion there.
  */
 function reshape(drawing: LesionDrawing, uid: ImageUid, ghost: Region | undefined, change: (region?: Region) => Region | undefined): LesionDrawing {
   const before = drawing.regions.get(uid) ?? ghost
@@ -36,7 +36,7 @@ function ghostsOf({ cell, lesionId }: Target): (uid: ImageUid) => Region | undef
 
 /**
  * The area inside the line is added or taken. An open line is closed by a straight line. What is added takes the place of a ghost,
- * since it is the lesion as the user sees it.
+ * since it is the lesion as the user sees it. From a ghost, nothing can be taken.
  */
 export function penStroke(target: Target, { uid, image, at: start }: Place): Work {
   const { cell, lesionId, color } = target
@@ -45,15 +45,11 @@ export function penStroke(target: Target, { uid, image, at: start }: Place): Wor
     uid,
     move: (places) => void points.push(...places.filter((place) => place.uid === uid).map(({ at }) => at)),
     release(change) {
-      const ghost = change === 'take' ? ghostsOf(target)(uid) : undefined
-      editLesion(cell, lesionId, (drawing) => reshape(drawing, uid, ghost, (region) => withPolygon(region, points, change, image)))
+      editLesion(cell, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), points, change, image)))
       return true
     },
     undo: () => false,
-    draft(change) {
-      const stroke = change === 'take' ? TAKES : color
-      return [{ path: openPath(points), paint: { fill: stroke, 'fill-opacity': 0.1, stroke, 'stroke-width': 1.5 } }]
-    },
+    draft: () => [{ path: openPath(points), paint: { fill: color, 'fill-opacity': 0.1, stroke: color, 'stroke-width': 1.5 } }],
   }
 }
 
@@ -69,7 +65,7 @@ export function brushStroke(target: Target, first: Place, diameterMm: number, ch
     last = place
     // The size of the brush on an image without pixel spacing is unknown.
     if (!pixelSpacing) return drawing
-    return reshape(drawing, uid, changed.has(uid) ? undefined : ghostOnImage(uid), (region) => {
+    return reshape(drawing, uid, how === 'take' || changed.has(uid) ? undefined : ghostOnImage(uid), (region) => {
       const after = withStroke(region, { from, to: at, diameterMm }, how, { ...image, pixelSpacing })
       if (after !== region) changed.add(uid)
       return after

@@ -12,7 +12,7 @@ const WIDTH_PX = 300
 const SMALL_WIDTH_PX = 220
 const LEAST_WIDTH_PX = 180
 export const LEAST_HEIGHT_PX = 160
-/** The height to assume for the bars at the lower edge before they are in the page. */
+/** The height that stays free at the lower edge of a cell without bars. */
 const USUAL_BARS_PX = 56
 const USUAL_WINDOW_PX = 1080
 const [LEAST_SCALE, MOST_SCALE] = [0.85, 1.05]
@@ -20,7 +20,7 @@ const [LEAST_SCALE, MOST_SCALE] = [0.85, 1.05]
 /** The height at the lower edge of the cell that must stay free. */
 export function measureBottomBarsClearance(cell: Element): number {
   const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
-  return bars ? cell.getBoundingClientRect().bottom - bars.getBoundingClientRect().top + CELL_FLOAT_INSET_PX : USUAL_BARS_PX
+  return bars?.clientHeight ? cell.getBoundingClientRect().bottom - bars.getBoundingClientRect().top + CELL_FLOAT_INSET_PX : USUAL_BARS_PX
 }
 
 /** The place of a box with `position: fixed`. */

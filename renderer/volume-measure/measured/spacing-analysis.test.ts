@@ -33,6 +33,11 @@ test.each([
   expect(analyzeSliceSpacing(instances)).toEqual({ ok: false, reason })
 })
 
+test('one image that states its orientation is enough', () => {
+  const slices = stack([2, 2, 2], { imageOrientationPatient: undefined })
+  expect(analyzeSliceSpacing([...slices.slice(0, 3), image(6)])).toMatchObject({ ok: true, spacingMm: 2 })
+})
+
 test('tissue between thin slices is told of, rounding is not', () => {
   const hasGaps = (gap: number, sliceThickness: number) => analyzeSliceSpacing(stack([gap, gap], { sliceThickness }))
   expect([hasGaps(1.04, 1), hasGaps(1.06, 1), hasGaps(0.108, 0.1)]).toMatchObject([{ hasGaps: false }, { hasGaps: true }, { hasGaps: false }])

@@ -63,12 +63,19 @@ function gapKind(gap: number, usual: number): 'regular' | 'missing' | 'uneven' {
 
 const isPlaced = ({ imagePositionPatient: position }: InstanceRecord) => position !== undefined && position.every(Number.isFinite)
 
+/** Where some images lack their orientation, they have that of the others. */
+function withOrientation(images: readonly InstanceRecord[]): readonly InstanceRecord[] {
+  if (images.every((image) => image.imageOrientationPatient)) return images
+  const imageOrientationPatient = images.find((image) => isPlaced(image) && image.imageOrientationPatient)?.imageOrientationPatient
+  return images.map((image) => (image.imageOrientationPatient ? image : { ...image, imageOrientationPatient }))
+}
+
 export const analyzeSliceSpacing = remember((instances: readonly InstanceRecord[]): SliceSpacingAnalysis => {
   const images = pickDisplayableInstances(instances)
   if (images.some(sharesFile)) return { ok: false, reason: 'shared_file' }
   if (images.length < 2) return { ok: false, reason: 'single_slice' }
   if (images.filter(isPlaced).length < 2) return { ok: false, reason: 'missing_ipp' }
-  const positions = positionsOf(images)
+  const positions = positionsOf(withOrientation(images))
   const gaps = gapsBetween(positions).filter((gap) => gap >= SAME_POSITION_MM)
   const even = spacingBeforeRounding(positions)
   const spacingMm = even ?? median(gaps)

@@ -31,6 +31,9 @@ export function growthOf({ seed, seedValue, low, high, sliderMin, sliderMax, box
 
 const UNKNOWN: Growth = { seed: null, range: { low: 0, high: 0 }, bounds: { min: 0, max: 0 }, box: null }
 
+/** A saved lesion that has grown needs small corrections at most. */
+const FINE_BRUSH: Wizard['brush'] = { brush: 'add', brushMm: 4 }
+
 /** The method of a saved lesion that is opened again. It is at the last step, where the lesion can be corrected. */
 export const finishedWizard = (growth: Growth = UNKNOWN, outlinedSlices: number, isCt: boolean): Wizard =>
-  ({ ...newWizard(isCt), ...growth, step: 5, isChecked: true, grownSlices: outlinedSlices, showsRange: false, suggested: growth.range })
+  ({ ...newWizard(isCt), ...growth, step: 5, isChecked: true, grownSlices: outlinedSlices, showsRange: false, brush: FINE_BRUSH, suggested: growth.range })

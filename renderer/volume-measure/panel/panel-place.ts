@@ -44,7 +44,7 @@ export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | 
     }
   }, [cell])
   // In a very narrow cell, the panel lies on the slider for the slices. Otherwise its left half would be cut off.
-  const width = Math.min(volumePanelWidthForCell(room.width), room.width)
+  const width = Math.min(volumePanelWidthForCell(room.width) * room.scale, room.width)
   const right = Math.min(CELL_FLOAT_RIGHT_INSET_PX, room.width - width)
   const place = offsetInCell(offset, { width, right }, room)
   const maxHeight = Math.max(LEAST_HEIGHT_PX, room.height - CELL_FLOAT_INSET_PX - room.barsHeight - Math.max(0, place.y))

@@ -4,6 +4,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { activateLesion, addLesion, changeLesion, newLesionId, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
+import { reportFailure } from '../measured/report-failure.ts'
 import { finishedWizard } from '../measured/threshold-params.ts'
 import { drawingOfSaved, interpolatedWhenSaved } from '../results/saved-drawing.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
@@ -35,6 +36,7 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
   const drawing = drawingOfSaved(record, before.stack)
   if (!drawing) {
     report(record, before, { reason: 'series_not_loaded' })
+    reportFailure(new Error('volume_restore_series_not_loaded'))
     return false
   }
   putInList(cell, record, drawing)

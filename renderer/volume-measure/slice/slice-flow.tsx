@@ -15,7 +15,6 @@ import { HowTo } from '../how-to/how-to.tsx'
 import { layPenDown } from '../draw/pen.ts'
 import { editLesion } from '../measured/edit-lesion.ts'
 import { isInPixels, type SliceVolume } from '../measured/lesion-figures.ts'
-import { grownCount } from '../wizard/run/grown-drawing.ts'
 import styles from './slice.module.css'
 import { SliceToolsSection } from './tools-section.tsx'
 import { useCompact } from './use-compact.ts'
@@ -31,11 +30,11 @@ export function SliceFlow({ hasJustGrown, onDismissGrown }: SliceFlowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const spacing = useSpacing()
   const [ref, isCompact] = useCompact<HTMLDivElement>()
-  const { drawing } = useActiveLesion()
+  const { drawing, wizard } = useActiveLesion()
   const stack = useStack()
   const result = useSliceVolume()
   const inPixels = isInPixels(drawing, stack)
-  const grownSlices = hasJustGrown ? grownCount(drawing) : 0
+  const grownSlices = hasJustGrown && drawing.grownBy ? (wizard?.grownSlices ?? 0) : 0
   const canPreview = !inPixels && (result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D
   useCompletedReport(result)
   return (

@@ -1,10 +1,6 @@
 import { CircleCheck, CircleDashed, TriangleAlert, type LucideIcon } from 'lucide-react'
-import type { SliceSpacing, SpacingGrade } from '../measured/spacing-analysis.ts'
+import type { SpacingGrade } from '../measured/spacing-analysis.ts'
 import styles from './spacing.module.css'
-
-/** However thin the slices are, a volume on uneven ones is an estimate. */
-export const shownGrade = ({ grade, uneven, missingSlices }: SliceSpacing): SpacingGrade =>
-  grade === 'good' && (uneven || missingSlices) ? 'estimate' : grade
 
 /** The colour and icon of each grade. A series that cannot be measured has those of "rough". */
 export const GRADE_STYLE: Readonly<Record<SpacingGrade, { readonly className: string; readonly Icon: LucideIcon }>> = {

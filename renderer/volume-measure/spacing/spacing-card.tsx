@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { formatNumber } from '../../ui/index.ts'
 import type { SliceSpacing, SliceSpacingAnalysis } from '../measured/spacing-analysis.ts'
-import { GRADE_STYLE, shownGrade } from './grade-style.ts'
+import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
 
 type SpacingCardProps = {
@@ -13,11 +13,8 @@ type SpacingCardProps = {
 export function SpacingCard({ analysis }: SpacingCardProps) {
   const { t } = useTranslation('viewer')
   if (!analysis) return <p className={styles.pending}>{t('volumeMeasure.spacing.pending')}</p>
-  const grade = analysis.ok ? shownGrade(analysis) : 'rough'
-  const { className, Icon } = GRADE_STYLE[grade]
-  const headline = analysis.ok
-    ? t(`volumeMeasure.spacing.headline.${grade === analysis.grade ? grade : 'doubtful'}`)
-    : t(`volumeMeasure.errors.${analysis.reason}`)
+  const { className, Icon } = GRADE_STYLE[analysis.ok ? analysis.grade : 'rough']
+  const headline = analysis.ok ? t(`volumeMeasure.spacing.headline.${analysis.grade}`) : t(`volumeMeasure.errors.${analysis.reason}`)
   return (
     <div role={analysis.ok ? undefined : 'alert'} className={`${styles.card} ${className}`}>
       <Icon aria-hidden />

@@ -2,7 +2,7 @@
 import { useTranslation } from 'react-i18next'
 import { formatNumber, tooltip } from '../../ui/index.ts'
 import type { SliceSpacingAnalysis, SpacingGrade } from '../measured/spacing-analysis.ts'
-import { GRADE_STYLE, shownGrade } from './grade-style.ts'
+import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
 
 type SpacingProps = { readonly analysis: SliceSpacingAnalysis | undefined }
@@ -22,14 +22,14 @@ function Chip({ grade, text }: { readonly grade: SpacingGrade; readonly text: st
 export function SpacingGradeChip({ analysis }: SpacingProps) {
   const { t } = useTranslation('viewer')
   if (!analysis?.ok) return null
-  const grade = shownGrade(analysis)
+  const { grade } = analysis
   return <Chip grade={grade} text={t('volumeMeasure.spacing.chip', { grade: t(`volumeMeasure.spacing.gradeShort.${grade}`), spacing: spacingText(analysis.spacingMm) })} />
 }
 
 export function SpacingGradeOnlyChip({ analysis }: SpacingProps) {
   const { t } = useTranslation('viewer')
   if (!analysis?.ok) return null
-  const grade = shownGrade(analysis)
+  const { grade } = analysis
   return <Chip grade={grade} text={t(`volumeMeasure.spacing.seriesGrade.${grade}`)} />
 }
 

@@ -27,7 +27,7 @@ test('the card lists what applies, in its order', () => {
     'Slice thickness is good for volume measurement', 'Slice spacing 1.25 mm',
   ])
   const warned = textOf(<SpacingCard analysis={{ ...spacing, uneven: true, hasGaps: true, missingSlices: true, gantryTilt: true }} />).join(' ')
-  expect(warned).toMatch(/not evenly spaced.*Uneven.*Gaps between.*missing slices.*~2\.0°/)
+  expect(warned).toMatch(/thickness is good.*Uneven.*Inter-slice gap.*missing slices.*~2\.0°/)
 })
 
 test('without figures only the card speaks', () => {

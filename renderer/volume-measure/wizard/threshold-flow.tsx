@@ -4,7 +4,8 @@ import { Button, formatNumber, Notice } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { NoticeInView } from '../cards/notice-in-view.tsx'
 import { HowTo } from '../how-to/how-to.tsx'
-import { NOTHING_DRAWN, type Wizard, type WizardStep } from '../../lesions/index.ts'
+import { changeHand } from '../draw/pen.ts'
+import { changeLesion, NOTHING_DRAWN, type Wizard, type WizardStep } from '../../lesions/index.ts'
 import { useLesions, useStack } from '../measured/use-measured-cell.ts'
 import { sliceVolumeOf } from '../measured/lesion-figures.ts'
 import { formatCm3 } from '../results/result-text.ts'
@@ -16,7 +17,6 @@ import { SeedCard } from './steps/seed-card.tsx'
 import { StepCard } from './steps/step-card.tsx'
 import { isInHu, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } from './run/flow.ts'
 import { abandonGrow } from './run/grow-lesion.ts'
-import { grownCount } from './run/grown-drawing.ts'
 import { hasBox } from './run/next-wizard.ts'
 import { WizardOnImage } from './on-image/wizard-on-image.tsx'
 import { resetFlow } from './run/reset-flow.ts'
@@ -52,6 +52,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   // A card that the user has opened stays open until the method moves on to another step.
   if (shown.step !== step) setShown({ step, expanded: step })
   useLeaving(flow)
+  useOwnBrush(flow)
   useCompletedReport(flow, step === 5 ? figures : undefined)
 
   const openSlice = () => {
@@ -66,7 +67,7 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
     { id: 'seed', title: t('seed.title'), isDone: seed !== null, body: <SeedCard {...shared} picture={picture} /> },
     { id: 'range', title: t('range.title'), isDone: step > 2 && range !== null, body: <RangeCard {...shared} onContinue={() => open(3)} /> },
     { id: 'box', title: t('box.stepTitle'), isDone: step > 3 && hasBox(wizard), body: <BoxCard {...shared} onContinue={() => open(4)} /> },
-    { id: 'grow', title: t('grow.title'), isDone: step > 4 && figures.grownSlices > 0, body: <GrowCard {...shared} /> },
+    { id: 'grow', title: t('grow.title'), isDone: step > 4 && wizard.grownSlices > 0, body: <GrowCard {...shared} /> },
     {
       id: 'correct', title: t('correct.title'), isDone: summaries.correct !== undefined,
       body: <CorrectionCard flow={flow} isReady={isReady} onOpenSlice={openSlice} />,
@@ -102,25 +103,24 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   )
 }
 
-type Figures = { readonly slices: number; readonly grownSlices: number; readonly volumeCm3: number | undefined }
+type Figures = { readonly slices: number; readonly volumeCm3: number | undefined }
 
-/** The number of outlines and their volume, no matter how the outlines were made, and how many of them have grown. */
+/** The number of outlines and their volume, no matter how the outlines were made. */
 function useFigures(flow: Flow): Figures {
   const stack = useStack()
   const lesion = useLesions((list) => lesionOf(list, flow))
-  const { drawing = NOTHING_DRAWN, interpolates = true, wizard } = lesion ?? {}
-  const hasGrown = (wizard?.grownSlices ?? 0) > 0
+  const { drawing = NOTHING_DRAWN, interpolates = true } = lesion ?? {}
   return useMemo(() => {
     const { outlinedCount = 0, volumeCm3 } = sliceVolumeOf({ drawing, interpolates }, stack) ?? {}
-    return { slices: outlinedCount, grownSlices: hasGrown ? grownCount(drawing) : 0, volumeCm3 }
-  }, [drawing, stack, interpolates, hasGrown])
+    return { slices: outlinedCount, volumeCm3 }
+  }, [drawing, stack, interpolates])
 }
 
 /** The result of each step in words. Steps without a result are absent. */
-function useSummaries(flow: Flow, wizard: Wizard, { slices, grownSlices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
+function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { indices } = useStack()
-  const { seed, range, isChecked } = wizard
+  const { seed, range, grownSlices, isChecked } = wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
     const whole = (value: number) => formatNumber(Math.round(value))
     return { low: whole(Math.min(of.low, of.high)), high: whole(Math.max(of.low, of.high)) }
@@ -144,6 +144,20 @@ function useLeaving(flow: Flow): void {
     if (busy || note) tell(flow, { type: 'stopped' })
   })
   useEffect(() => () => leave(), [])
+}
+
+/** The cell has one brush. This method gives each lesion the one back that the user had there. */
+function useOwnBrush(flow: Flow): void {
+  const { cell, lesionId } = flow
+  const take = useEffectEvent(() => changeHand(cell, wizardOf(flow).brush ?? {}))
+  const keep = useEffectEvent(() => cell.lesions.setState((list) => {
+    const { brush, brushMm } = list.hand
+    return changeLesion(list, lesionId, (lesion) => ({ ...lesion, wizard: lesion.wizard && { ...lesion.wizard, brush: { brush, brushMm } } }))
+  }))
+  useEffect(() => {
+    take()
+    return () => keep()
+  }, [])
 }
 
 function useCompletedReport(flow: Flow, figures: Figures | undefined): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { regionOf, type Region } from '../../../../workers/lesions/region.ts'
 import { newWizard, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../../lesions/index.ts'
-import { grownCount, grownInto, withoutGrown } from './grown-drawing.ts'
+import { grownInto, withoutGrown } from './grown-drawing.ts'
 
 const square = (x: number): Region => regionOf({ x, y: 0, width: 4, height: 4, resolution: 1, inside: new Uint8Array(16).fill(1) })!
 
@@ -14,7 +14,6 @@ const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>, saved:
 test('growing keeps outlines drawn by hand and replaces those that have grown before', () => {
   const first = grow(BY_HAND, FIRST)
   expect([...first.regions]).toEqual([['1', square(0)], ['2', { ...square(0), width: 6, runs: [24] }], ['3', square(0)]])
-  expect(grownCount(first)).toBe(2)
   const corrected = { ...first, regions: new Map([...first.regions, ['4', square(0)]]) }
   expect([...grow(corrected, SECOND).regions]).toEqual([['1', square(0)], ['2', square(0)], ['3', square(8)]])
   expect(withoutGrown(corrected)).toMatchObject(BY_HAND)

@@ -16,9 +16,6 @@ export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>,
   return { ...drawing, kept, regions, grownBy }
 }
 
-/** The number of slices on which there is more than what was drawn before the lesion first grew. */
-export const grownCount = ({ regions, kept }: LesionDrawing): number => [...regions].filter(([uid, region]) => kept?.get(uid) !== region).length
-
 /** Removes everything that was added since the lesion first grew. */
 export function withoutGrown(drawing: LesionDrawing): LesionDrawing {
   const { kept, grownBy: _, ...rest } = drawing

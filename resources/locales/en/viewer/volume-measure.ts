@@ -312,7 +312,6 @@ export const volumeMeasure = {
     pending: 'Checking slice spacing…',
     headline: {
       good: 'Slice thickness is good for volume measurement',
-      doubtful: 'The slices are thin enough, but not evenly spaced',
       estimate: 'Slice thickness is enough for an estimate only',
       rough: 'Thick slices: the volume will be a rough estimate',
     },
@@ -325,7 +324,7 @@ export const volumeMeasure = {
   },
   warnings: {
     uneven: 'Uneven slice spacing — volumes may be less reliable',
-    hasGaps: 'Gaps between the slices: what lies in them is in no image',
+    hasGaps: 'Inter-slice gap larger than SliceThickness',
     missingSlices: 'Possible missing slices in the stack',
     gantryTilt: 'Gantry tilt detected (~{{deg}}°)',
   },

@@ -314,7 +314,6 @@ export const volumeMeasure = {
     pending: 'Kesit aralığı kontrol ediliyor…',
     headline: {
       good: 'Kesit kalınlığı hacim ölçümü için uygun',
-      doubtful: 'Kesitler yeterince ince, ancak aralıkları eşit değil',
       estimate: 'Kesit kalınlığı yalnızca tahmin için yeterli',
       rough: 'Kalın kesitler: hacim kaba bir tahmin olur',
     },
@@ -327,7 +326,7 @@ export const volumeMeasure = {
   },
   warnings: {
     uneven: 'Kesit aralığı düzensiz; hacimler daha az güvenilir olabilir',
-    hasGaps: 'Kesitler arasında boşluk var: oradaki doku hiçbir görüntüde yok',
+    hasGaps: 'Kesitler arası boşluk kesit kalınlığından (SliceThickness) büyük',
     missingSlices: 'Seride eksik kesitler olabilir',
     gantryTilt: 'Gantri eğimi algılandı (~{{deg}}°)',
   },
