@@ -52,17 +52,19 @@ async function open(name: string): Promise<void> {
   await chooseSeries(main, name)
   view = await openWindow(main.getByRole('button', { name: /^Open curved/ }))
   await view.setViewportSize({ width: 1280, height: 800 })
-  await view.locator('[data-plane]').first().waitFor()
-  await view.getByText('Building volume').waitFor({ state: 'detached' })
+  await view.getByRole('toolbar').waitFor()
   // The help opens by itself only until the user has read it.
   const help = view.getByRole('dialog', { name: 'How to use Curved MPR' })
   if (await view.evaluate(() => localStorage.getItem('orvelle.curvedMpr.helpSeen.v1'))) {
     expect(await help.count()).toBe(0)
-    return
+  } else {
+    // It can be read while the volume loads, and Escape closes it and not the window.
+    await help.waitFor()
+    await view.keyboard.press('Escape')
+    await help.waitFor({ state: 'detached' })
   }
-  await help.waitFor()
-  await view.keyboard.press('Escape')
-  await help.waitFor({ state: 'detached' })
+  await view.locator('[data-plane]').first().waitFor()
+  await view.getByText('Building volume').waitFor({ state: 'detached' })
 }
 
 afterEach(async () => {
@@ -254,6 +256,12 @@ it('tells the window as it is, whatever was typed before, and has the keys back 
   await field.press('ArrowUp')
   expect(await field.inputValue()).toBe('42')
   await view.getByText('Bone', { exact: true }).click()
+  expect(await field.inputValue()).toBe('300')
+  // The right button changes the window of a reference view alone.
+  await reference('coronal').hover()
+  await view.mouse.down({ button: 'right' })
+  await view.mouse.move(300, 300, { steps: 4 })
+  await view.mouse.up({ button: 'right' })
   expect(await field.inputValue()).toBe('300')
   await view.keyboard.press('Control+Z')
   expect(await points().count()).toBe(1)

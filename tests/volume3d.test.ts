@@ -122,7 +122,7 @@ it('follows a hand that was there before the first picture', async () => {
   })
   await view.keyboard.press('Escape')
   const { x, y, width, height } = (await view.locator('#volume3d-view').boundingBox())!
-  const preparing = view.getByRole('progressbar', { name: 'Building volume' })
+  const preparing = view.locator('#volume3d-view').getByText('Building volume')
   await preparing.waitFor()
   await view.mouse.move(x + width / 2, y + height / 2)
   await view.mouse.down()

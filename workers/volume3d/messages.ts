@@ -77,7 +77,6 @@ export type ToPainter =
   | { readonly type: 'pick'; readonly id: number; readonly point: Vector3 }
 
 export type FromPainter =
-  | { readonly type: 'preparing'; readonly share: number }
   /** `range` is measured in MR volumes and null for all others. `highest` is the highest value in the volume. */
   | { readonly type: 'ready'; readonly range: MrIntensityRange | null; readonly highest: number }
   | { readonly type: 'picture'; readonly picture: ImageBitmap; readonly scene: Scene; readonly isFinal: boolean }

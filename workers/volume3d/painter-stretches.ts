@@ -17,11 +17,11 @@ export const hearMessages = () =>
   })
 
 /** `work` yields the share that is done. Answers false if `goesOn` has ended the work between two stretches. */
-export async function inStretches(work: Iterable<number>, tellShare: (share: number) => void, goesOn = () => true): Promise<boolean> {
+export async function inStretches(work: Iterable<number>, tellShare?: (share: number) => void, goesOn = () => true): Promise<boolean> {
   let since = performance.now()
   for (const share of work) {
     if (performance.now() - since < STRETCH_MS) continue
-    tellShare(share)
+    tellShare?.(share)
     await hearMessages()
     if (!goesOn()) return false
     since = performance.now()

@@ -7,7 +7,7 @@ import { TOOLS } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { showVolumeInPlanes } from '../../volume-window/index.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
-import { DRAW_PLANES, setWindowLevel, viewSettings } from '../state/view-settings.ts'
+import { DRAW_PLANES, viewSettings } from '../state/view-settings.ts'
 import {
   beginCameras, CURVED_MPR_VIEWPORT_IDS, drawReference, endCameras, noteCamera, notePicture, referenceViewport, type ReferenceContent,
 } from './reference-cameras.ts'
@@ -24,13 +24,10 @@ function applyWindow(windowLevel: CprWindowLevel): void {
   }
 }
 
-/** One of the toolkit's tools has changed the window of a single view. All images share one window, so the others follow. */
-function noteWindow(range: VoiRange): void {
-  const isNew = !sameRange(range, rangeOf(viewSettings.getState().windowLevel))
-  if (isNew) setWindowLevel({ center: (range.lower + range.upper) / 2, width: range.upper - range.lower })
-}
-
-/** The left button is not given to the toolkit: curved-mpr-reference-viewport.tsx handles it. */
+/**
+ * The left button is not given to the toolkit: curved-mpr-reference-viewport.tsx handles it. The right one changes the window of
+ * this view alone, until the window of all images is set anew.
+ */
 const BINDINGS = new Map<string, readonly MouseInput[]>([
   [TOOLS.scroll.toolkit, ['wheel']], [TOOLS.windowLevel.toolkit, ['right']], [TOOLS.pan.toolkit, ['middle']],
 ])
@@ -55,9 +52,7 @@ type ReferenceViews = ReferenceContent & { readonly onFailed: (error: unknown) =
 export function showReferenceViews({ elements, volume, onFailed }: ReferenceViews): () => void {
   let unfollowViews = () => {}
   const follow = () => endAll(DRAW_PLANES.flatMap((plane) => [
-    followViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], {
-      onWindow: noteWindow, onCamera: () => noteCamera(plane),
-    }),
+    followViewport(elements[plane], CURVED_MPR_VIEWPORT_IDS[plane], { onCamera: () => noteCamera(plane) }),
     followPictures(CURVED_MPR_VIEWPORT_IDS[plane], () => notePicture(plane)),
   ]))
   const show = async () => {

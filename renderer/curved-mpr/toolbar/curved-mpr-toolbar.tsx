@@ -1,4 +1,5 @@
 import { Maximize2, Pencil, Redo2, Ruler, ScanLine, Spline, Trash2, Undo2, WandSparkles, ZoomIn, ZoomOut, type LucideIcon } from 'lucide-react'
+import { useLayoutEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { IconButton, Segments } from '../../ui/index.ts'
@@ -6,7 +7,8 @@ import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/in
 import { resetCurvedMprReferenceViewports, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { CPR_ZOOM_STEP } from '../reformat/layout.ts'
 import { assistCenterline, clearCenterline, curve, generateCpr, redoLine, undoLine } from '../state/centerline.ts'
-import { DRAW_PLANES, setMode, viewSettings, zoomStrips, type CurvedMprMode } from '../state/view-settings.ts'
+import { beginViewSettings, DRAW_PLANES, setMode, viewSettings, zoomStrips, type CurvedMprMode } from '../state/view-settings.ts'
+import styles from './curved-mpr-toolbar.module.css'
 import { ExportButton } from './export-button.tsx'
 import { HelpPopover } from './help-popover.tsx'
 import { WindowGroup } from './window-group.tsx'
@@ -21,17 +23,23 @@ function resetView(): void {
   resetCurvedMprReferenceViewports()
 }
 
-export function CurvedMprToolbar({ session, onExit }: VolumeViewProps) {
+type CurvedMprToolbarProps = Pick<VolumeViewProps, 'session' | 'onExit'> & Partial<Pick<VolumeViewProps, 'volume'>>
+
+/** The toolbar is there from the start, and what needs no volume can be used while it loads. */
+export function CurvedMprToolbar({ session, volume, onExit }: CurvedMprToolbarProps) {
   const { t } = useTranslation('viewer')
   const { mode, drawPlane } = useStore(viewSettings)
-  const { volume, line, bundle, undo, redo } = useStore(curve)
+  const drawn = useStore(curve)
+  // Without a volume there is nothing to work on, though the line of an earlier one may still be kept.
+  const { line, bundle, undo, redo } = volume ? drawn : curve.getInitialState()
+  useLayoutEffect(() => beginViewSettings(session), [session])
   const modeButton = (name: CurvedMprMode, label: string, Icon: LucideIcon, disabled?: boolean) => (
     <IconButton label={label} caption={label} icon={<Icon />} pressed={mode === name} disabled={disabled} onClick={() => setMode(name, mode !== name)} />
   )
-  const isTooShort = line.length < 2
   return (
-    <Toolbar label={t('curvedMpr.title')} exitLabel={t('curvedMpr.exit')} onExit={onExit}>
+    <Toolbar label={t('curvedMpr.title')} exitLabel={t('curvedMpr.exit')} onExit={onExit} hasEveryTooltip>
       <ToolGroup label={t('curvedMpr.title')}>
+        <span className={styles.anatomy}>{t('curvedMpr.anatomy.spine')}</span>
         <HelpPopover />
       </ToolGroup>
       <ToolGroup label={t('curvedMpr.drawCenterline')}>
@@ -52,12 +60,12 @@ export function CurvedMprToolbar({ session, onExit }: VolumeViewProps) {
       </ToolGroup>
       <ToolGroup label={t('curvedMpr.generateCpr')}>
         <IconButton
-          label={t('curvedMpr.generateCpr')} hint={isTooShort ? t('curvedMpr.cprTooFewPoints') : undefined}
-          caption={t('curvedMpr.generateCpr')} icon={<Spline />} disabled={isTooShort} onClick={generateCpr}
+          label={t('curvedMpr.generateCpr')} caption={t('curvedMpr.generateCpr')} icon={<Spline />}
+          disabled={line.length < 2} onClick={generateCpr}
         />
         {modeButton('scrub', t('curvedMpr.scrub'), ScanLine, !bundle)}
         {modeButton('measure', t('curvedMpr.measure'), Ruler, !bundle)}
-        <ExportButton />
+        <ExportButton hasImages={bundle !== null} />
       </ToolGroup>
       <ToolGroup label={t('mpr.sections.navigation')}>
         <IconButton label={t('curvedMpr.zoomIn')} icon={<ZoomIn />} onClick={() => zoom(CPR_ZOOM_STEP)} />

@@ -1,9 +1,7 @@
 import { Camera } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import { useStore } from 'zustand'
 import { IconButton } from '../../ui/index.ts'
 import { pictureOfViews, savePicture, usePictureExport } from '../../volume-window/index.ts'
-import { curve } from '../state/centerline.ts'
 import { CPR_PANEL_ID } from '../views/curved-mpr-viewport-grid.tsx'
 
 /** The colour between the images. */
@@ -17,9 +15,8 @@ async function exportCprViewportPng(picture: HTMLCanvasElement): Promise<string 
 }
 
 /** Saves the strips and the cross-section as a picture file, as they are on screen. */
-export function ExportButton() {
+export function ExportButton({ hasImages }: { readonly hasImages: boolean }) {
   const { t } = useTranslation('viewer')
-  const hasImages = useStore(curve, ({ bundle }) => bundle !== null)
   const { isBusy, run, failure } = usePictureExport(pictureOfImages)
   return (
     <>

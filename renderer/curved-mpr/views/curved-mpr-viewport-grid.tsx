@@ -9,7 +9,7 @@ import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
 import { showReferenceViews } from '../engine/show-reference-views.ts'
 import { beginCurve, curve, isLineDrawn, redoLine, undoLine } from '../state/centerline.ts'
-import { beginViewSettings, DRAW_PLANES, viewSettings } from '../state/view-settings.ts'
+import { DRAW_PLANES, viewSettings } from '../state/view-settings.ts'
 import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
 import { CprStripViewport } from './cpr-strip-viewport.tsx'
 import { CurvedMprReferenceViewport } from './curved-mpr-reference-viewport.tsx'
@@ -45,7 +45,6 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
   useHeldWork('centerlines', useStore(curve, isLineDrawn) ? 1 : 0)
 
   const show = useEffectEvent((elements: ReferenceElements) => {
-    beginViewSettings(session)
     beginCurve(volume)
     return showReferenceViews({
       elements,

@@ -79,11 +79,13 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
       {draw ? (
         <>
           <div className={`viewport-element ${styles.image}`}>
-            <ImageCanvas draw={draw} role="img" aria-label={label} aria-description={description} data-mode={isMeasuring ? 'measure' : mode} onPointerDown={press} />
+            <ImageCanvas draw={draw} role="img" aria-label={label} aria-description={description} data-mode={isMeasuring ? 'measure' : mode === 'scrub' ? mode : undefined} onPointerDown={press} />
             <Sides view={view} />
           </div>
-          {!isMeasuring && <Position />}
-          <p className={styles.hint}>{hint}</p>
+          <div className={styles.texts}>
+            {!isMeasuring && <Position />}
+            <p className={styles.hint}>{hint}</p>
+          </div>
         </>
       ) : (
         <p className={styles.empty}>{t('curvedMpr.cprStripEmpty')}</p>
@@ -97,7 +99,7 @@ function Position(): ReactNode {
   const { t } = useTranslation('viewer')
   const index = useStore(curve, ({ position }) => position + 1)
   const total = useStore(curve, ({ bundle }) => bundle?.polyline.length ?? 0)
-  return <span className={styles.position}>{t('overlays.imageIndex', { index, total })}</span>
+  return <p className={styles.position}>{t('overlays.imageIndex', { index, total })}</p>
 }
 
 /** A component of its own, for along a curved line the sides change with each position. */

@@ -9,7 +9,7 @@ type ViewportListener = {
   /** Called on a rebuilt plane when another of its slices is about to be drawn. */
   readonly onRebuiltSlice?: () => void
   /** `isPresented` tells whether the program has asked for this window, and not a tool or the toolkit. */
-  readonly onWindow: (range: VoiRange, isPresented: boolean) => void
+  readonly onWindow?: (range: VoiRange, isPresented: boolean) => void
   readonly onCamera: () => void
 }
 
@@ -25,7 +25,7 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
   }
   follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, ({ imageId }) => listener.onImage?.(imageId))
   follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, () => listener.onRebuiltSlice?.())
-  follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow(range, isPresenting(viewportId)))
+  follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow?.(range, isPresenting(viewportId)))
   follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)
   return () => end.abort()
 }

@@ -15,18 +15,21 @@ export function tooltip(text: string, shortcut?: string) {
   return { 'data-tooltip': text, 'data-shortcut': shortcut }
 }
 
+/** Within an element that has these properties, tooltips appear also where a control shows the same text itself. */
+export const withEveryTooltip = { 'data-every-tooltip': '' } as const
+
 type Owner = HTMLElement | SVGElement
 
-/** The innermost element under the pointer whose tooltip says more than the element shows. */
+/** The innermost element under the pointer that has a tooltip worth showing. */
 function tipOwner(target: EventTarget | null): Owner | null {
   let owner = target instanceof Element ? target.closest<Owner>('[data-tooltip]') : null
   while (owner && isReadable(owner)) owner = owner.parentElement?.closest<Owner>('[data-tooltip]') ?? null
   return owner
 }
 
-/** Whether the element itself shows all that its tooltip says. */
+/** Whether the tooltip can be left out because the element itself shows all that it says. */
 function isReadable(owner: Owner): boolean {
-  if (!(owner instanceof HTMLElement) || owner.dataset.shortcut) return false
+  if (!(owner instanceof HTMLElement) || owner.dataset.shortcut || owner.closest('[data-every-tooltip]')) return false
   const isCut = owner.scrollWidth > owner.clientWidth || owner.scrollHeight > owner.clientHeight
   return !isCut && owner.innerText === owner.dataset.tooltip
 }

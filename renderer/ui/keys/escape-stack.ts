@@ -13,12 +13,17 @@ function closeLast(event: KeyboardEvent): void {
   if (!event.repeat) close()
 }
 
+type EscapeOptions = {
+  /** For what goes on behind the things that are open, such as a load: all of these close first. */
+  readonly isBehind?: boolean
+}
+
 /** Answers the function that removes the entry. */
-export function pushEscape(close: () => void): () => void {
+export function pushEscape(close: () => void, { isBehind = false }: EscapeOptions = {}): () => void {
   if (!listening) window.addEventListener('keydown', closeLast, true)
   listening = true
   const entry = () => close()
-  openThings.push(entry)
+  openThings.splice(isBehind ? 0 : openThings.length, 0, entry)
   return () => {
     const at = openThings.indexOf(entry)
     if (at >= 0) openThings.splice(at, 1)
@@ -29,7 +34,7 @@ export function pushEscape(close: () => void): () => void {
  * Lets Escape close a component while it is open. Of several open components the one whose `isOpen` became true last
  * closes first.
  */
-export function useEscape(isOpen: boolean, onClose: () => void): void {
+export function useEscape(isOpen: boolean, onClose: () => void, { isBehind }: EscapeOptions = {}): void {
   const close = useEffectEvent(onClose)
-  useLayoutEffect(() => (isOpen ? pushEscape(() => close()) : undefined), [isOpen])
+  useLayoutEffect(() => (isOpen ? pushEscape(() => close(), { isBehind }) : undefined), [isOpen, isBehind])
 }

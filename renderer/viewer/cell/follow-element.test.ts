@@ -38,7 +38,7 @@ it.each([
   }
   followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
   vi.stubGlobal('requestAnimationFrame', () => 0)
-  followed.viewport!.onWindow({ lower: 0, upper: 1 }, isPresented)
+  followed.viewport!.onWindow!({ lower: 0, upper: 1 }, isPresented)
   expect(noteDrift).toHaveBeenCalledTimes(times)
   vi.unstubAllGlobals()
 })

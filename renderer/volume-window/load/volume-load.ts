@@ -25,8 +25,10 @@ export type VolumeLoadState = {
    * Why there is no volume: the images do not form one, their files have changed since, nothing can be drawn, the
    * machine has not enough memory for all slices, or anything else went wrong.
    */
-  readonly failure?: MprGeometryError | 'changed' | 'webgl' | 'load' | TooManySlices
+  readonly failure?: Failure
 }
+
+type Failure = MprGeometryError | 'changed' | 'webgl' | 'load' | TooManySlices
 
 export type TooManySlices = { readonly slices: number; /** 0 where not even a small part fits. */ readonly fitting: number }
 
@@ -73,22 +75,34 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     loading?.abort.abort()
     loading = undefined
   }
-  /** Only the first load counts as opening the window; later ones come from the user switching the tilt correction. */
-  const reportOpening = (result: 'ok' | 'fail', reason?: string) => {
-    if (held.length > 0) return
+  /**
+   * Only the first load counts as opening the window; later ones come from the user switching the tilt correction. Of curved MPR,
+   * only series that form no volume are counted.
+   */
+  const isCounted = (reason?: string) => held.length === 0 && (kind !== 'curvedMpr' || reason === 'geometry')
+  const reportOpening = (result: 'ok' | 'fail', reason?: 'geometry' | 'memory' | 'other') => {
+    if (!isCounted(reason)) return
     const durationMs = performance.now() - openedAt
     reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
   }
-  const fail = (reason: 'changed' | 'webgl' | 'load' | MprGeometryError | TooManySlices) => {
-    stopLoading()
-    const isGeometry = reason instanceof MprGeometryError
-    reportOpening('fail', isGeometry ? 'geometry' : reason === 'load' ? 'other' : typeof reason === 'string' ? reason : 'memory')
-    if (!isGeometry) reportUsage({ type: 'volumeStrain', level: 'fail' })
-    state.setState({ failure: reason }, true)
+  const reportStrain = (level: 'warn' | 'fail') => {
+    if (isCounted()) reportUsage({ type: 'volumeStrain', level })
   }
-  const failForMemory = (share: number) => {
+  const end = (failure: Failure) => {
+    stopLoading()
+    state.setState({ failure }, true)
+  }
+  const fail = (failure: Failure, reason: 'memory' | 'other' = 'other') => {
+    if (failure instanceof MprGeometryError) reportOpening('fail', 'geometry')
+    else {
+      reportStrain('fail')
+      reportOpening('fail', reason)
+    }
+    end(failure)
+  }
+  const tooManyFor = (share: number): TooManySlices => {
     const fitting = slicesWithin(slices, slices * share)
-    fail({ slices, fitting: fitting < LEAST_SLICES ? 0 : fitting })
+    return { slices, fitting: fitting < LEAST_SLICES ? 0 : fitting }
   }
 
   async function load(): Promise<void> {
@@ -101,9 +115,9 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const monitor = createMprStrainMonitor({
       signal,
       getMemoryUsage: vexa.getMemoryUsage,
-      onSlowLoad: () => reportUsage({ type: 'volumeStrain', level: 'warn' }),
+      onSlowLoad: () => reportStrain('warn'),
       volumeBytes: estimateVolumeBytes(instances, slices),
-      onHardFail: (_, share) => (share === undefined ? fail('load') : failForMemory(share)),
+      onHardFail: (_, share) => (share === undefined ? fail('load') : fail(tooManyFor(share), 'memory')),
     })
     let toldAt = 0
     const onProgress = (loaded: number, total: number, growing?: SeriesVolume) => {
@@ -121,7 +135,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       const share = memory ? shareToShow(estimateVolumeBytes(instances, slices), memory) : Infinity
       if (signal.aborted || share < 1) {
         volume.release()
-        return signal.aborted ? undefined : failForMemory(share)
+        return signal.aborted ? undefined : fail(tooManyFor(share), 'memory')
       }
       loading = undefined
       reportOpening('ok')
@@ -131,7 +145,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     } catch (error) {
       if (signal.aborted) return
       console.error('The volume could not be made:', error)
-      if (error instanceof SegmentationCacheError) failForMemory(0.5)
+      if (error instanceof SegmentationCacheError) fail(tooManyFor(0.5))
       else fail(isSourceChanged(error) ? 'changed' : error instanceof MprGeometryError ? error : reasonOf(error))
     } finally {
       monitor.dispose()
@@ -178,7 +192,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       const { volume } = state.getState()
       if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
     },
-    fail: (error) => fail(reasonOf(error)),
+    fail: (error) => end(reasonOf(error)),
     releaseOthers: (volume) => release(held.filter((each) => each !== volume)),
   }
 }

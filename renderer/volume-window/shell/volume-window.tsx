@@ -24,6 +24,8 @@ export type VolumeViewProps = {
 
 type VolumeWindowProps = VolumeWish & {
   readonly Toolbar: ComponentType<VolumeViewProps>
+  /** For a toolbar that is of use before there is a volume. If it is the same component, it keeps its state when the volume comes. */
+  readonly EarlyToolbar?: ComponentType<Pick<VolumeViewProps, 'session' | 'onExit'>>
   /** The component is mounted anew for each volume. */
   readonly View: ComponentType<VolumeViewProps>
   /** Whether the view can show a volume while its images are still arriving. */
@@ -52,7 +54,7 @@ export function VolumeWindow(props: VolumeWindowProps) {
 
 type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }
 
-function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing = false }: SeriesWindowProps) {
+function SeriesWindow({ session, kind, voxels, gpu, Toolbar, EarlyToolbar, View, showsGrowing = false }: SeriesWindowProps) {
   const { t } = useTranslation('viewer')
   const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu }))
   useEffect(() => load.start(), [load])
@@ -62,12 +64,22 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
   )
   useEffect(() => load.releaseOthers(volume), [load, volume])
   const cancel = volume ? load.keepShown : exit
-  useEscape(isLoading, cancel)
+  useEscape(isLoading, cancel, { isBehind: true })
   const shown = volume ?? (showsGrowing ? growing : undefined)
   const view = shown && { session, volume: shown, onExit: exit, onFailed: load.fail }
   return (
     <main className={styles.window}>
-      {view && volume ? <Toolbar {...view} /> : !failure && <StatusRow kind={kind} />}
+      {view && volume ? <Toolbar {...view} /> : EarlyToolbar && <EarlyToolbar session={session} onExit={exit} />}
+      {(isLoading || !volume) && (
+        <header className={styles.status}>
+          {failure ? <Failure kind={kind} failure={failure} onFewer={load.startWithFewer} /> : <LoadProgress load={load} onCancel={cancel} />}
+          {!volume && !EarlyToolbar && (
+            <Button icon={<LogOut />} onClick={exit}>
+              {t(kind === 'volume3d' ? 'mpr3d.exit' : 'mpr.exit')}
+            </Button>
+          )}
+        </header>
+      )}
       <GantryTiltNotice
         seriesInstanceUID={session.seriesInstanceUID}
         instances={session.instances}
@@ -83,9 +95,8 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, View, showsGrowing 
             <View key={view.volume.volumeId} {...view} />
           </div>
         ) : (
-          <div className={styles.noView}>{failure ? <Failure kind={kind} failure={failure} onFewer={load.startWithFewer} /> : t('mpr.loadingVolume')}</div>
+          !failure && <div className={styles.noView}>{t('mpr.loadingVolume')}</div>
         )}
-        {isLoading && <LoadProgress load={load} onCancel={cancel} />}
       </div>
       {failure instanceof MprGeometryError && (
         <MessageModal tone="notice" message={t(`mpr.errors.${failure.code}`)} onClose={exit} />
@@ -110,22 +121,9 @@ function LeftOutSlices({ shown, all }: LeftOutSlicesProps) {
   return shown < all && <Notice tone="warning">{t('mpr.slicesLeftOut', { shown: number(shown), all: number(all) })}</Notice>
 }
 
-const TITLES = {
-  mpr: ['mpr.placeholder', 'mpr.exit'], volume3d: ['mpr3d.label', 'mpr3d.exit'], curvedMpr: ['curvedMpr.title', 'curvedMpr.exit'],
+const FAILURE_TEXTS = {
+  mpr: 'mpr.errors.notOpened.mpr', volume3d: 'mpr.errors.notOpened.volume3d', curvedMpr: 'mpr.errors.load_failed',
 } as const satisfies Record<VolumeWish['kind'], unknown>
-
-function StatusRow({ kind }: Pick<VolumeWish, 'kind'>) {
-  const { t } = useTranslation('viewer')
-  const [title, exitLabel] = TITLES[kind]
-  return (
-    <header className={styles.status}>
-      <span>{t(title)}</span>
-      <Button icon={<LogOut />} onClick={exit}>
-        {t(exitLabel)}
-      </Button>
-    </header>
-  )
-}
 
 type FailureProps = Pick<VolumeWish, 'kind'> & {
   readonly failure: NonNullable<VolumeLoadState['failure']>
@@ -134,27 +132,23 @@ type FailureProps = Pick<VolumeWish, 'kind'> & {
 
 function Failure({ kind, failure, onFewer }: FailureProps) {
   const { t } = useTranslation(['viewer', 'common'])
-  const [, exitLabel] = TITLES[kind]
   const { slices = 0, fitting = 0 } = typeof failure === 'object' && 'fitting' in failure ? failure : {}
   const count = (value: number) => formatNumber(value, { isCount: true })
   const text = () => {
     if (fitting > 0) return t('mpr.errors.fewerSlices', { slices: count(slices), fitting: count(fitting) })
     if (slices > 0) return t('mpr.errors.noMemory')
     if (failure === 'webgl') return t('viewport.noGraphics')
-    return t(failure === 'changed' ? 'common:scan.sourceChanged' : `mpr.errors.openFailed.${kind}`)
+    return t(failure === 'changed' ? 'common:scan.sourceChanged' : FAILURE_TEXTS[kind])
   }
   return (
-    <div role="alert" className={styles.failure}>
-      <p>{text()}</p>
+    <>
+      <p role="alert" className={styles.text}>{text()}</p>
       {fitting > 0 && (
         <Button variant="primary" onClick={() => onFewer(fitting)}>
           {t('mpr.openFewerSlices', { fitting: count(fitting) })}
         </Button>
       )}
-      <Button variant={fitting > 0 ? undefined : 'primary'} icon={<LogOut />} onClick={exit}>
-        {t(exitLabel)}
-      </Button>
-    </div>
+    </>
   )
 }
 
@@ -163,17 +157,17 @@ type LoadProgressProps = { readonly load: VolumeLoad; readonly onCancel: () => v
 /** A component of its own, for the progress changes with each image. */
 function LoadProgress({ load, onCancel }: LoadProgressProps) {
   const { t } = useTranslation('viewer')
-  const progress = useStore(load.state, (state) => state.progress)
-  // The load is done, but the deferred render that removes this component is still to come.
-  if (!progress) return null
-  const { loaded, total } = progress
+  // Deferred like the rest of the window, the progress stays until the loaded volume takes its place.
+  const { loaded, total } = useDeferredValue(useStore(load.state, (state) => state.progress)) ?? { loaded: 0, total: 0 }
   const share = total > 0 ? loaded / total : 0
   const text = t('mpr.loadProgress', { loaded, total, percent: Math.round(share * 100) })
   return (
-    <div className={styles.progress}>
-      <span>{text}</span>
-      <ProgressBar label={text} value={share} />
+    <>
+      <span className={styles.text}>{text}</span>
       <Button onClick={onCancel}>{t('mpr.cancelLoad')}</Button>
-    </div>
+      <div className={styles.bar}>
+        <ProgressBar label={text} value={share} />
+      </div>
+    </>
   )
 }

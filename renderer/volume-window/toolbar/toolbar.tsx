@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode, Ref } from 'react'
 import { LogOut } from 'lucide-react'
-import { Button, IconButton, tooltip } from '../../ui/index.ts'
+import { Button, IconButton, tooltip, withEveryTooltip } from '../../ui/index.ts'
 import styles from './toolbar.module.css'
 
 type ToolbarProps = {
@@ -13,6 +13,8 @@ type ToolbarProps = {
   readonly message?: string
   /** When the groups of buttons have their names written beside them. Without it they never do. */
   readonly groupNames?: 'always' | 'in wide windows'
+  /** Whether tooltips appear also on buttons that show the same text themselves. */
+  readonly hasEveryTooltip?: boolean
   readonly exitLabel: string
   /** Shows the exit as an icon alone. */
   readonly isExitFolded?: boolean
@@ -35,10 +37,13 @@ const inParts = (hint: string) => hint.split(' · ').map((part) => (part.length 
 
 /** The row above the views. If the buttons need more room, they continue in a second row. */
 export function Toolbar({
-  ref, className = '', label, hint = '', message, groupNames, exitLabel, isExitFolded = false, onExit, children,
+  ref, className = '', label, hint = '', message, groupNames, hasEveryTooltip, exitLabel, isExitFolded = false, onExit, children,
 }: ToolbarProps) {
   return (
-    <header ref={ref} role="toolbar" aria-label={label} className={`${styles.toolbar} ${className}`} data-group-names={groupNames} onMouseDown={leaveFocus}>
+    <header
+      ref={ref} role="toolbar" aria-label={label} className={`${styles.toolbar} ${className}`} data-group-names={groupNames}
+      onMouseDown={leaveFocus} {...(hasEveryTooltip && withEveryTooltip)}
+    >
       {children}
       <div role="status" className={hint && !message ? styles.hint : styles.message} {...(hint && tooltip(message ?? hint))}>
         <span>{message ?? inParts(hint)}</span>
@@ -46,7 +51,7 @@ export function Toolbar({
       {isExitFolded ? (
         <IconButton label={exitLabel} icon={<LogOut />} onClick={onExit} />
       ) : (
-        <Button icon={<LogOut />} onClick={onExit}>
+        <Button icon={<LogOut />} onClick={onExit} {...tooltip(exitLabel)}>
           {exitLabel}
         </Button>
       )}

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { reportUsage } from '../../analytics/index.ts'
+import { reportUsage, type ErrorArea } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
 import type { ToPainter } from '../../../workers/volume3d/messages.ts'
@@ -38,12 +38,11 @@ export function finestPicture(): Promise<boolean> {
   })
 }
 
-/** How much of the preparation is done before the volume can be seen, from 0 to 1. */
-export const preparation = createStore<{ readonly share: number }>(() => ({ share: 0 }))
-
 type Shown = Omit<VolumeKind, 'grid'> & {
   readonly volume: SeriesVolume
   readonly canvas: HTMLCanvasElement
+  /** The window that counts it when the graphics are lost. */
+  readonly area: ErrorArea
   readonly onFailed: (error: unknown) => void
 }
 
@@ -56,10 +55,9 @@ let lastPick = 0
 const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
 
 /** Answers the function that takes the volume off the screen. */
-export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }: Shown): () => void {
+export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFailed }: Shown): () => void {
   const context = canvas.getContext('2d', { alpha: false })!
   volumeScene.setState({ scene: left ? continuedScene(left, volume.grid) : startingScene({ grid: volume.grid, isMr, isAngio, isLight }) })
-  preparation.setState({ share: 0 })
   let isReady = false
   let sent = ''
   let sentCuts: VolumeScene['cuts'] = []
@@ -82,7 +80,6 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     own.tell({ type: 'scene', scene: next })
   }
   const own = startPainter({ ...volume, isMr, isAngio }, {
-    preparing: ({ share }) => preparation.setState({ share }),
     ready({ range, highest }) {
       isReady = true
       changeScene({ range, highest })
@@ -107,7 +104,7 @@ export function showVolume({ volume, canvas, isMr, isAngio, isLight, onFailed }:
     cutting: ({ share }) => changeScene({ cutting: share }),
     graphics({ areLost }) {
       changeScene({ areGraphicsLost: areLost })
-      if (areLost) reportUsage({ type: 'appError', area: 'volume3d', code: 'webgl_context_lost' })
+      if (areLost) reportUsage({ type: 'appError', area, code: 'webgl_context_lost' })
     },
     failed: ({ error }) => onFailed(error),
   })

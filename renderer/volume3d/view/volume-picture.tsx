@@ -4,10 +4,9 @@ import { useStore } from 'zustand'
 import { isMr } from '#shared/images/modality.ts'
 import { isMrAngioSeries } from '#shared/studies/volume3d-eligibility.ts'
 import { noteIssue } from '../../imaging/index.ts'
-import { ProgressBar } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { changeSize } from '../scene/actions.ts'
-import { preparation, showVolume } from '../scene/show-volume.ts'
+import { showVolume } from '../scene/show-volume.ts'
 import { volumeScene } from '../scene/volume-scene.ts'
 import { Drawings } from './drawings.tsx'
 import { followMouse } from './mouse.ts'
@@ -17,14 +16,15 @@ export const VOLUME_VIEW_ID = 'volume3d-view'
 
 export const isMrSession = ({ modality }: VolumeViewProps['session']): boolean => isMr(modality)
 
-type VolumePictureProps = Pick<VolumeViewProps, 'session' | 'volume' | 'onFailed'> & {
+type VolumePictureProps = Pick<VolumeViewProps, 'session' | 'volume' | 'onFailed'> & Pick<Parameters<typeof showVolume>[0], 'area'> & {
   readonly isLight: boolean
   /** Elements that lie over the picture. */
   readonly children?: ReactNode
 }
 
 /** The picture of the volume, which can be turned and zoomed with the mouse. A page has only one at a time. */
-export function VolumePicture({ session, volume, onFailed, isLight, children }: VolumePictureProps) {
+export function VolumePicture({ session, volume, onFailed, area, isLight, children }: VolumePictureProps) {
+  const { t } = useTranslation('viewer')
   const frame = useRef<HTMLDivElement>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const show = useEffectEvent((on: HTMLCanvasElement) => {
@@ -32,6 +32,7 @@ export function VolumePicture({ session, volume, onFailed, isLight, children }: 
     return showVolume({
       volume,
       canvas: on,
+      area,
       isMr,
       isAngio: isMr && isMrAngioSeries(session.instances),
       isLight,
@@ -63,18 +64,7 @@ export function VolumePicture({ session, volume, onFailed, isLight, children }: 
         <Drawings />
       </div>
       {children}
-      {!isShown && <Preparing />}
-    </div>
-  )
-}
-
-function Preparing() {
-  const { t } = useTranslation('viewer')
-  const share = useStore(preparation, (state) => state.share)
-  return (
-    <div role="status" className={styles.preparing}>
-      {t('mpr.loadingVolume')}
-      <ProgressBar label={t('mpr.loadingVolume')} value={share} />
+      {!isShown && <p role="status" className={styles.preparing}>{t('mpr.loadingVolume')}</p>}
     </div>
   )
 }

@@ -17,7 +17,7 @@ export function Volume3dPanel({ session, volume }: Pick<VolumeViewProps, 'sessio
     )
   }
   return (
-    <VolumePicture session={session} volume={volume} isLight={false} onFailed={() => setFailed(true)}>
+    <VolumePicture session={session} volume={volume} area="mpr" isLight={false} onFailed={() => setFailed(true)}>
       <ModeTexts />
     </VolumePicture>
   )

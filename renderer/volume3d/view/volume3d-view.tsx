@@ -21,7 +21,7 @@ export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewP
   useHeldWork('cuts', useStore(volumeScene, ({ scene }) => scene?.cuts.length ?? 0))
   return (
     <div className={styles.place}>
-      <VolumePicture session={session} volume={volume} onFailed={onFailed} isLight={isLight}>
+      <VolumePicture session={session} volume={volume} onFailed={onFailed} area="volume3d" isLight={isLight}>
         <CutTools />
         <ModeTexts hasTools />
         <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />

@@ -40,13 +40,12 @@ function startPainter(grid: VolumeGrid): Painter {
 
 async function prepare({ grid, voxels, isAngio }: Start): Promise<void> {
   const dimensions = [grid.columns, grid.rows, grid.slices] as const
-  const tellPart = (from: number, to: number) => (share: number) => tell({ type: 'preparing', share: from + share * (to - from) })
   if (isMr) scaleSignal(voxels)
   // Smoothing takes the noise out, but also the thinnest vessels.
-  if (isMr && !isAngio) await inStretches(smoothing(voxels, dimensions), tellPart(0, 0.6))
+  if (isMr && !isAngio) await inStretches(smoothing(voxels, dimensions))
   const range = isMr ? { ...(computeMrIntensityRange(voxels, isAngio) ?? MR_FALLBACK_RANGE), ...computeMrMipWindow(voxels, dimensions) } : null
   store = { grid, voxels }
-  await fillGraphics(tellPart(isMr ? 0.6 : 0, 1))
+  await fillGraphics()
   isReady = true
   tell({ type: 'ready', range, highest: painter!.textures.highest() })
   noteChange()
@@ -133,7 +132,7 @@ function enqueueCuts(cuts: readonly Cut[]): void {
   void hearMessages().then(() => madeCuts !== wantedCuts && showWantedCuts())
 }
 
-async function showVoxels(next: VoxelStore, tellShare: (share: number) => void): Promise<void> {
+async function showVoxels(next: VoxelStore, tellShare?: (share: number) => void): Promise<void> {
   store = next
   await inStretches(writing(painter!.textures, next), tellShare)
   // Only in MR volumes can the faces of a cut show the image there.
@@ -150,12 +149,12 @@ const MOST_FAULTS = 3
 const hasGraphics = () => new OffscreenCanvas(1, 1).getContext('webgl2')?.isContextLost() === false
 
 /** Fills a new graphics context with the volume. The browser gives back a lost one, but only empty, so the next one is made until one stays. */
-async function fillGraphics(tellShare: (share: number) => void): Promise<void> {
+async function fillGraphics(): Promise<void> {
   let faults = 0
   for (const began = performance.now(); ; await new Promise((resolve) => setTimeout(resolve, RESTORE_PAUSE_MS))) {
     try {
       painter = startPainter(store!.grid)
-      await showVoxels(store!, tellShare)
+      await showVoxels(store!)
       painter.setLesions(markLesions(lesions, store!.grid))
       if (!painter.isLost()) return
     } catch (error) {
@@ -167,7 +166,7 @@ async function fillGraphics(tellShare: (share: number) => void): Promise<void> {
 
 async function restoreGraphics(): Promise<void> {
   tell({ type: 'graphics', areLost: true })
-  await fillGraphics(() => {})
+  await fillGraphics()
   showWantedCuts()
   tell({ type: 'graphics', areLost: false })
 }

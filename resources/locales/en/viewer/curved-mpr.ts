@@ -7,6 +7,9 @@ export const curvedMpr = {
   shellPlaceholderTitle: 'Curved image correction',
   shellPlaceholderBody: 'Draw a line along a vessel or the spine to see it straightened.',
   loadProgress: 'Loading volume {{loaded}} / {{total}} ({{percent}}%)',
+  anatomy: {
+    spine: 'Spine',
+  },
   drawCenterline: 'Draw',
   drawHint: 'Click on the axial image to add centerline points',
   drawHintCoronal: 'Scroll with the wheel, then click along the midline on coronal',

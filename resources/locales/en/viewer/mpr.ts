@@ -143,6 +143,10 @@ export const mpr = {
       volume3d: 'The 3D view could not open. Returning to slice view.',
       curvedMpr: 'Curved MPR could not open. Returning to slice view.',
     },
+    notOpened: {
+      mpr: 'MPR could not open.',
+      volume3d: 'The 3D view could not open.',
+    },
     fewerSlices: 'This computer does not have enough memory for all {{slices}} slices of the series. {{fitting}} of them, evenly spaced, will fit. The picture will be a little coarser.',
     noMemory: 'This computer does not have enough memory for this series. You can still view it slice by slice.',
     unsupported_modality: 'MPR is not available for this modality.',

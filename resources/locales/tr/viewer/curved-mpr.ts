@@ -7,6 +7,9 @@ export const curvedMpr = {
   shellPlaceholderTitle: 'Eğri görüntü düzeltme',
   shellPlaceholderBody: 'Bir damarı veya omurgayı düzleştirilmiş görmek için boyunca bir çizgi çizin.',
   loadProgress: 'Hacim yükleniyor {{loaded}} / {{total}} (%{{percent}})',
+  anatomy: {
+    spine: 'Omurga',
+  },
   drawCenterline: 'Çiz',
   drawHint: 'Merkez çizgisine nokta eklemek için aksiyel görüntüye tıklayın',
   drawHintCoronal: 'Tekerlekle gezinin, ardından koronal görüntüde orta hat boyunca tıklayın',

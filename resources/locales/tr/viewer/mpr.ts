@@ -143,6 +143,10 @@ export const mpr = {
       volume3d: '3B görünüm açılamadı. Kesit görünümüne dönülüyor.',
       curvedMpr: 'Eğrisel MPR açılamadı. Kesit görünümüne dönülüyor.',
     },
+    notOpened: {
+      mpr: 'MPR açılamadı.',
+      volume3d: '3B görünüm açılamadı.',
+    },
     fewerSlices: 'Bu bilgisayarın belleği, serideki {{slices}} kesitin tümü için yetmiyor. Eşit aralıklarla seçilen {{fitting}} kesit sığar; görüntü biraz daha kaba olur.',
     noMemory: 'Bu bilgisayarın belleği bu seri için yetmiyor. Seriyi kesit kesit görüntülemeye devam edebilirsiniz.',
     unsupported_modality: 'Bu modalitede MPR kullanılamaz.',
