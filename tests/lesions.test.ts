@@ -150,7 +150,7 @@ it('goes to another series only once each lesion is saved or given up', async ()
   await button.scrollIntoViewIfNeeded()
   const { x, y, width, height } = (await button.boundingBox())!
   await save()
-  // Many people press twice, so nothing that can be pressed may come to lie there.
+  // Nothing that can be pressed has come to lie there, since many people press twice.
   expect(await page.evaluate(([x, y]) => document.elementFromPoint(x, y)?.closest('button')?.textContent, [x + width / 2, y + height / 2] as const)).toBe(undefined)
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
   await panel().getByText(/^Could not save/).waitFor({ state: 'detached' })

@@ -53,8 +53,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const card = useRef<HTMLElement>(null)
   const save = async () => {
     await saveLesions(cell, [lesion.id])
-    // The button that had the focus has gone. The panel must not scroll, since many people press everything twice, and their second
-    // press would meet whatever has come to lie under the pointer.
+    // The button that had the focus has gone.
     requestAnimationFrame(() => document.activeElement === document.body && card.current?.focus({ preventScroll: true }))
   }
 
@@ -64,11 +63,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
         <NoticeInView tone="warning">
           {t('result.elsewhere.message')}
           {(['both', 'own', 'other'] as const).map((kept) => (
-            <Button
-              key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave}
-              // The question appears where the button for saving was, and the second press of a double click there is no answer.
-              onClick={({ detail }) => detail < 2 && void keepVersion(cell, lesion, kept)}
-            >
+            <Button key={kept} className={styles.accept} disabled={kept !== 'other' && !canSave} onClick={() => void keepVersion(cell, lesion, kept)}>
               {t(`result.elsewhere.${kept}`)}
             </Button>
           ))}

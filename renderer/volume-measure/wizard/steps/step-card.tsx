@@ -21,12 +21,14 @@ type StepCardProps = {
 export function StepCard({ number, title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
   const card = useRef<HTMLElement>(null)
   const shows = isOpen && isExpanded
+  // A lesion with outlines drawn by hand is finished before the first step.
+  const isFinished = isOpen && isDone
   // In a low panel, a newly opened card may be out of sight, so it is scrolled into view.
   useEffect(() => {
     if (shows) card.current?.scrollIntoView({ block: 'nearest' })
   }, [shows])
-  const badge = <span aria-hidden className={styles.badge}>{isDone ? <Check /> : number}</span>
-  if (isOpen && isDone && !isExpanded && summary) {
+  const badge = <span aria-hidden className={styles.badge}>{isFinished ? <Check /> : number}</span>
+  if (isFinished && !isExpanded && summary) {
     return (
       <button type="button" className={styles.collapsed} data-done aria-expanded={false} onClick={onExpand}>
         {badge}
@@ -35,7 +37,7 @@ export function StepCard({ number, title, isOpen, isDone, isExpanded, summary, o
     )
   }
   return (
-    <section ref={card} className={styles.card} data-done={isDone || undefined} data-locked={!isOpen || undefined}>
+    <section ref={card} className={styles.card} data-done={isFinished || undefined} data-locked={!isOpen || undefined}>
       <header className={styles.head}>
         {badge}
         <h3>{title}</h3>
