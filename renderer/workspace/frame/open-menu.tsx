@@ -19,6 +19,7 @@ export function OpenMenu() {
   return (
     <Menu
       side="right"
+      width={220}
       label={t('viewer:leftRail.openMenu')}
       disabled={scanStatus === 'scanning'}
       trigger={<RailButton icon={<FolderOpen />} label={t('viewer:leftRail.openMenuShort')} hint={t('viewer:leftRail.openMenu')} />}
