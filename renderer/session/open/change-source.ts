@@ -97,7 +97,7 @@ export async function openSource(
     reportUsage({ type: 'openFailed', reason: refusal?.kind ?? 'error', ...(refusal?.disc && { disc: refusal.disc }), ...(source === 'file' && { path }) })
     const failed = failedSource(error, scanSession.getState().openedSources)
     scanSessionApi.fail(failed?.path)
-    showError(refusal?.message ?? SCAN_FAILED[failed?.kind ?? source])
+    showError(refusal?.message ?? SCAN_FAILED[failed?.kind ?? (others ? 'folder' : source)])
     return undefined
   }
 }

@@ -6,7 +6,7 @@ import { scanSession } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
 import { openSource } from './change-source.ts'
 import { libraryEntries, refreshLibrary, updateHistory } from './library-entries.ts'
-import { explainLost, scanDisc } from './open-sources.ts'
+import { explainLost, scanOfDisc } from './open-sources.ts'
 import { libraryMessage, Refusal } from './refusals.ts'
 
 /** The host checks all entries, which takes long if one of them is on a slow drive. After this time the old list must do. */
@@ -47,5 +47,5 @@ export async function openFromLibrary(listed: ListedLibraryEntry): Promise<boole
 
 async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: string): Promise<ScanResult | undefined> {
   if (sourceType === 'file') return vexa.scanFile(sourcePath)
-  return sourceType === 'cd' ? scanDisc(scanRoot) : vexa.scanFolder(scanRoot)
+  return sourceType === 'cd' ? scanOfDisc(await vexa.scanCdMount(scanRoot)) : vexa.scanFolder(scanRoot)
 }

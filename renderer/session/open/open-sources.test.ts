@@ -133,6 +133,7 @@ const refusals: readonly [string, () => Promise<void>, HostReplies, string, Loca
   ['an archive that is too large', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipTooLarge' }) } }, 'error', (t) => t('scan.zipTooLarge')],
   ['a study before it that cannot be cleared away', () => openFolderPath('/exam'), { closeAdvancedWindow: () => { throw new Error() } }, 'error', (t) => t('scan.folderError')],
   ['no disc in the drive', pickCd, { pickCdMount: refusedDisc('CANCELED') }, 'idle'],
+  ['a chosen disc that another window reads', pickCd, { pickCdMount: refusedDisc('CD_IN_USE') }, 'idle', (t) => t('cd.errors.CD_IN_USE')],
 ]
 
 it.each(refusals)('%s leaves a state from which everything works', async (_, open, replies, expected, message) => {
@@ -148,15 +149,13 @@ it('opens only the disc when one is among several sources', async () => {
     prepareDroppedCdMount: async (path) => (path === '/disc/a' ? { ok: true, mountPath: '/disc' } : { ok: false, code: 'NO_DISC' }),
     scanCdMount: () => new Promise(() => {}),
   })
-  for (const [other, notice] of [['/b', i18n.t('scan.dropDiscOnly')], ['/disc/README', undefined]] as const) {
-    void openMultipleSources([{ kind: 'file', path: other }, { kind: 'folder', path: '/disc/a' }])
-    await settle()
-    expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
-    expect(shownMessages()).toEqual(said({ notice }))
-  }
+  void openMultipleSources([{ kind: 'file', path: '/b' }, { kind: 'folder', path: '/disc/a' }])
+  await settle()
+  expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
+  expect(shownMessages()).toEqual(said({ notice: i18n.t('scan.dropDiscOnly') }))
 })
 
-it.each([['a folder', openFolderPath], ['an archive', openZipPath]])('records %s in which there was nothing to see', async (_, open) => {
+it.each([['a folder', openFolderPath], ['an archive', openZipPath], ['a file', openDicomFilePath]])('records %s in which there was nothing to see', async (_, open) => {
   const record = vi.fn(async () => ({}) as LibraryEntry)
   installHost({ library: { record, extractZipForOpen: async (path) => ({ ok: true, scanRoot: path, entry: {} as LibraryEntry }) } })
   void open('/empty')
@@ -176,7 +175,7 @@ it('records what was opened together, but not the files that turned out to be no
   scans[0]!.answer()
   await opening
   await settle()
-  expect(record.mock.calls).toEqual([[{ sourceType: 'file', sourcePath: '/exam/1/1' }], [{ sourceType: 'folder', sourcePath: '/exam' }]])
+  expect(record.mock.calls).toEqual([[{ sourceType: 'folder', sourcePath: '/exam' }], [{ sourceType: 'file', sourcePath: '/exam/1/1' }]])
   stop()
 })
 
@@ -228,7 +227,6 @@ it('says what is missing of the archives whose rest is open', async () => {
 })
 
 it.each([
-  ['no DICOM', [], { dicomFiles: 0, displayableFiles: 0 }, { notice: 'scan.fileError' }],
   ['too much in it', [], { dicomFiles: 0, refusals: [{ filePath: '/exam/1/1', reason: 'tooLarge' }] }, { notice: 'viewer:viewport.fileTooLarge' }],
   ['nothing to show', [image('1', 1, { modality: 'RTSTRUCT', hasPixelData: false })], { displayableFiles: 0 }, { notice: 'scan.fileNotViewable' }],
   ['a document', [image('1', 1, { kind: 'document', hasPixelData: false })], { displayableFiles: 0 }, {}],

@@ -10,12 +10,11 @@ import { scanSessionApi } from '../source/scan-session.ts'
 import { showNotice, showStrip } from '../source/window-messages.ts'
 import { openSource } from './change-source.ts'
 import { recordOpened, updateHistory } from './library-entries.ts'
-import { Refusal, SCAN_FAILED, ZIP_REFUSED } from './refusals.ts'
+import { Refusal, ZIP_REFUSED } from './refusals.ts'
 
 export type DroppedSource = OpenedSource & { readonly kind: 'folder' | 'zip' | 'file' }
 
-export async function scanDisc(mountPath: string): Promise<ScanResult | undefined> {
-  const answer = await vexa.scanCdMount(mountPath)
+export function scanOfDisc(answer: CdOpenResult): ScanResult | undefined {
   if (answer.ok) return answer.scan
   if (answer.code === 'CANCELED') throw new Error('SCAN_CANCELLED')
   throw new Refusal(answer.code)
@@ -56,29 +55,36 @@ export async function openFolderPath(path: string): Promise<void> {
 
 export async function openCdMount(mountPath: string): Promise<void> {
   const startedAt = performance.now()
-  debugLog('cd-load', 'opening', mountPath)
-  const scan = await openSource('cd', mountPath, () => scanDisc(mountPath))
-  debugLog('cd-load', scan ? 'listed' : 'not opened', { ms: Math.round(performance.now() - startedAt), dicomFiles: scan?.dicomFiles })
-  if (scan) await recordOpened('cd', mountPath)
+  const ms = () => Math.round(performance.now() - startedAt)
+  debugLog('cd-load', 'openCd start', mountPath)
+  const scan = await openSource('cd', mountPath, async () => {
+    const answer = await vexa.scanCdMount(mountPath)
+    debugLog('cd-load', 'scanCdMount returned', { ok: answer.ok, ms: ms(), ...(answer.ok && { dicomFiles: answer.scan?.dicomFiles }) })
+    return scanOfDisc(answer)
+  })
+  if (!scan) return
+  await recordOpened('cd', mountPath)
+  debugLog('cd-load', 'finishScanSuccess', { ms: ms() })
 }
 
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
   if (!scan) return
   explainFile(filePath, scan)
-  // The user has been told that a file which is no DICOM could not be opened.
-  if (scan.dicomFiles > 0) await recordOpened('file', filePath)
+  await recordOpened('file', filePath)
 }
 
-/** Says why the user, who has opened one file, sees nothing or also other files of its series. */
+/**
+ * Says why the user, who has opened one file, sees nothing or also other files of its series. Of a file that is no DICOM the study
+ * list says so.
+ */
 function explainFile(filePath: string, scan: ScanResult): void {
   const instances = [...scanSessionApi.instances()]
   const opened = instances.find((instance) => loosePathKey(instance.filePath) === loosePathKey(filePath))
   const refusal = scan.refusals?.[0]?.reason
   if (refusal === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
   else if (refusal && refusal !== 'notDicom') showNotice((t) => `${filePath.split(/[\\/]/).at(-1)} ${t(`studyBrowser.refusal.${refusal}`)}.`)
-  else if (scan.dicomFiles === 0) showNotice(SCAN_FAILED.file)
-  else if (scan.displayableFiles === 0 && !isNonImageKind(opened?.kind)) {
+  else if (scan.dicomFiles > 0 && scan.displayableFiles === 0 && !isNonImageKind(opened?.kind)) {
     const modality = instances[0]?.modality ?? '—'
     showNotice((t) => t('scan.fileNotViewable', { modality }))
   } else if (scan.warnings.includes(SINGLE_FILE_SERIES_FALLBACK)) showStrip((t) => t('scan.fileSeriesFallback'))
@@ -94,17 +100,13 @@ export async function openZipPath(zipPath: string): Promise<void> {
   if (scan) await recordOpened('zip', zipPath)
 }
 
-const isWithin = (path: string, folder: string): boolean =>
-  `${loosePathKey(path)}/`.startsWith(`${loosePathKey(folder).replace(/\/$/, '')}/`)
-
 /** Opens several folders, archives and files in one study list. If a disc is among them, only the disc is opened. */
 export async function openMultipleSources(items: readonly DroppedSource[]): Promise<void> {
   for (const { kind, path } of items) {
     const disc = kind === 'folder' ? await probeDisc(path) : undefined
     if (!disc?.ok) continue
-    const mountPath = disc.mountPath ?? path
-    const opening = openCdMount(mountPath)
-    if (!items.every((item) => isWithin(item.path, mountPath))) showNotice((t) => t('scan.dropDiscOnly'))
+    const opening = openCdMount(disc.mountPath ?? path)
+    showNotice((t) => t('scan.dropDiscOnly'))
     return opening
   }
   const [first, ...others] = items
@@ -125,11 +127,10 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
   if (!scan) return
   // Whoever drops all that a folder holds also drops files that are no images. They do not belong in the history.
   const listed = new Set(Array.from(scanSessionApi.instances(), ({ filePath }) => filePath))
-  const opened = items.filter(({ kind, path }) => kind !== 'file' || listed.has(path)).slice(0, LIBRARY_RECENT_MAX)
+  const opened = items.filter(({ kind, path }) => kind !== 'file' || listed.has(path)).slice(-LIBRARY_RECENT_MAX)
   // Not awaited, because so many sources take the history a while, and they are open already.
   void updateHistory(async () => {
-    // The history lists the newest entry first, so the first source is recorded last.
-    for (const { kind, path } of opened.toReversed()) await vexa.library.record({ sourceType: kind, sourcePath: path })
+    for (const { kind, path } of opened) await vexa.library.record({ sourceType: kind, sourcePath: path })
   })
 }
 

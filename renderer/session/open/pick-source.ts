@@ -1,6 +1,6 @@
 /** Opens what the user picks in a dialog of the system. */
 import { reportUsage } from '../../analytics/index.ts'
-import { showNotice } from '../source/window-messages.ts'
+import { showError } from '../source/window-messages.ts'
 import { openCdMount, openDicomFilePath, openFolderPath, openZipPath } from './open-sources.ts'
 import { cdMessage } from './refusals.ts'
 
@@ -43,5 +43,5 @@ export async function pickCd(): Promise<void> {
   if (picked.ok) return openCdMount(picked.mountPath ?? '')
   if (picked.code === 'CANCELED') return
   reportUsage({ type: 'openFailed', reason: 'unavailable', disc: picked.code })
-  showNotice(cdMessage(picked.code))
+  showError(cdMessage(picked.code))
 }

@@ -1,10 +1,18 @@
-import { FolderOpen, Hourglass } from 'lucide-react'
+import { FolderOpen } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { isBusy, openDroppedFiles, useScanSession } from '../../session/index.ts'
+import { isBusy, openDroppedFiles, scanSession } from '../../session/index.ts'
+import { isTypingTarget } from '../../ui/index.ts'
+import { isSeriesDrag } from '../study-list/series-drag.ts'
 import styles from './drop-zone.module.css'
 
-const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') ?? false
+const isScanning = () => isBusy(scanSession.getState())
+
+/** While a scan runs, texts and links are taken too, so that whoever drops them is told to wait. */
+function isWanted({ dataTransfer, target }: DragEvent): boolean {
+  if (!dataTransfer || isSeriesDrag(dataTransfer)) return false
+  return dataTransfer.types.includes('Files') || (isScanning() && !isTypingTarget(target))
+}
 
 /**
  * Lets the user drop files from outside anywhere in the window. Drags that begin inside the window are ignored. The
@@ -14,21 +22,20 @@ const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.in
  */
 export function DropZone() {
   const { t } = useTranslation()
-  const mustWait = useScanSession(isBusy)
   const [isDropTarget, setIsDropTarget] = useState(false)
 
   useEffect(() => {
     const end = new AbortController()
     const { signal } = end
     const invite = (event: DragEvent) => {
-      if (!event.dataTransfer || !carriesFiles(event)) return
+      if (!event.dataTransfer || !isWanted(event)) return
       event.preventDefault()
       event.dataTransfer.dropEffect = 'copy'
-      setIsDropTarget(true)
+      setIsDropTarget(!isScanning())
     }
     const take = (event: DragEvent) => {
       setIsDropTarget(false)
-      if (!event.dataTransfer || !carriesFiles(event)) return
+      if (!event.dataTransfer || !isWanted(event)) return
       event.preventDefault()
       void openDroppedFiles([...event.dataTransfer.files])
     }
@@ -43,9 +50,9 @@ export function DropZone() {
   return (
     // During a drag the browser reports no pointer movements, so the first one means that the drag is ending or has ended.
     <div aria-hidden hidden={!isDropTarget} className={styles.overlay} onPointerMove={() => setIsDropTarget(false)}>
-      {mustWait ? <Hourglass /> : <FolderOpen />}
-      <strong>{t(mustWait ? 'scan.dropBusy' : 'emptyStart.dropTitle')}</strong>
-      {!mustWait && <span>{t('emptyStart.dropSubtitle')}</span>}
+      <FolderOpen />
+      <strong>{t('emptyStart.dropTitle')}</strong>
+      <span>{t('emptyStart.dropSubtitle')}</span>
     </div>
   )
 }

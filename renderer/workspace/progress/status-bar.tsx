@@ -2,14 +2,21 @@ import { CircleAlert, CircleCheck } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { openAbout } from '../../dialogs/index.ts'
 import { Spinner, tooltip } from '../../ui/index.ts'
-import { countIndex, useScanSession } from '../../session/index.ts'
+import { countIndex, useScanSession, type ScanSessionState } from '../../session/index.ts'
 import { ScanProgress } from './scan-progress.tsx'
 import styles from './status-bar.module.css'
+
+/**
+ * The folder that is scanned. Of an archive that is one of the program's own, and after a failure it need not be what has failed, so
+ * there what was opened is shown.
+ */
+const shownPath = ({ scanSource, scanStatus, scan, openedPath }: ScanSessionState) =>
+  scanSource === 'zip' || scanStatus === 'error' ? openedPath : (scan?.folderPath ?? openedPath)
 
 /** The foot of the window, which tells what is open and what is going on. */
 export function StatusBar() {
   const { t } = useTranslation()
-  const path = useScanSession(({ openedPath }) => openedPath)
+  const path = useScanSession(shownPath)
   return (
     <footer className={styles.bar}>
       <div className={styles.source}>

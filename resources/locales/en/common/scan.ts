@@ -13,7 +13,7 @@ export const scan = {
   dropBusy: 'Something is still being opened. Wait until it is done or cancel it, then drop again.',
   dropCut: 'Not opened: {{left}} of the {{total}} items that you dropped. At most {{most}} can be opened together, so drop the others separately.',
   dropDenied: 'What you dropped cannot be opened here. Drop a folder, a DICOM file or a ZIP from this computer.',
-  dropDiscOnly: 'Only the disc was opened. Open the other items separately.',
+  dropDiscOnly: 'The whole disc was opened, and nothing else.',
   dropRefused: 'Not opened: {{left}} of the {{total}} items that you dropped. Copy them to a folder of your own and drop them from there.',
   dropUnrecognized: 'This is not a folder, a DICOM file or a ZIP.',
   exportFailedTitle: 'Export failed',

@@ -13,7 +13,7 @@ export const scan = {
   dropBusy: 'Şu anda başka bir kaynak açılıyor. Bitmesini bekleyin veya iptal edin, sonra yeniden deneyin.',
   dropCut: 'Bıraktığınız {{total}} öğeden {{left}} tanesi açılmadı. Birlikte en fazla {{most}} öğe açılabilir; diğerlerini ayrıca bırakın.',
   dropDenied: 'Bıraktığınız öğe burada açılamıyor. Bu bilgisayardan bir klasör, DICOM dosyası veya ZIP bırakın.',
-  dropDiscOnly: 'Yalnızca disk açıldı. Diğer öğeleri ayrıca açın.',
+  dropDiscOnly: 'Diskin tamamı açıldı, başka hiçbir şey açılmadı.',
   dropRefused: 'Bıraktığınız {{total}} öğeden {{left}} tanesi açılmadı. Bunları kendi klasörlerinizden birine kopyalayıp oradan bırakın.',
   dropUnrecognized: 'Bu bir klasör, DICOM dosyası veya ZIP değil.',
   exportFailedTitle: 'Dışa aktarılamadı',
