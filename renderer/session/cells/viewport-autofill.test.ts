@@ -43,7 +43,7 @@ describe('filledSlots', () => {
     ['a scan fills one cell only', '2x2', [none, none, none, none], scanning, ['3', none, none, none]],
     ['a scan does not replace its first view', '1x1', ['2', none, none, none], scanning, ['2', none, none, none]],
     ['the end of a scan does not replace it either', '1x1', ['2', none, none, none], done, ['2', none, none, none]],
-    ['the other cells stay with the study, then with the patient', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '8', '6', none]],
+    ['the other cells stay with the patient', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '6', '8', none]],
     ['a patient whom the user has put beside another brings no more', '2x2', ['7', '9', none, none], { index: ofTwoPatients, isBusy: false }, ['7', '9', none, none]],
     ['without an ID, another study may be of somebody else', '2x2', ['9', none, none, none], { index: withoutIds, isBusy: false }, ['9', '8', none, none]],
     ['series without pixels get no cell', '2x1', [none, none, none, none], { index: withoutPixels, isBusy: false }, ['2', none, none, none]],

@@ -54,15 +54,11 @@ function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries
   return wanted || largest(rows.filter((row) => !isScout(row))) || (isBusy ? undefined : largest(rows))
 }
 
-/**
- * Series for the cells beside this one: those of the same study, then the others of the same patient. Images seldom say whose they
- * are, so another patient's would pass for his.
- */
+/** Series for the cells beside this one, of the same patient. Images seldom say whose they are, so another patient's would pass for his. */
 function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
   const neighbour = findSeries(index, beside)
   const others = candidates(index).filter((row) => personOf(row) === personOf(neighbour) && !shown.includes(row.series.seriesInstanceUID))
-  const isElsewhere = ({ study }: ListedSeries) => Number(study !== neighbour?.study)
-  return others.toSorted((a, b) => isElsewhere(a) - isElsewhere(b)).map(({ series }) => series.seriesInstanceUID)
+  return others.map(({ series }) => series.seriesInstanceUID)
 }
 
 type Slots = Pick<Grid, 'layoutPreset' | 'activeSlot'> & { readonly series: readonly (string | null)[] }

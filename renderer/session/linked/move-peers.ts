@@ -9,7 +9,7 @@ import {
 import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid, visibleCells } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { relationsOf } from './series-relations.ts'
+import { relationsOf, tierOf } from './series-relations.ts'
 
 /** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
 type Seen = { readonly picture: Picture; readonly surface: string }
@@ -34,7 +34,6 @@ const movesOf = remember((_cell: Cell): Moves => ({ underWay: 0 }))
 const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
 
 async function moveCell(cell: Cell, place: Place): Promise<void> {
-  debugLog(linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll', 'peer jump', { slot: cell.slot })
   const moves = movesOf(cell)
   moves.underWay += 1
   try {
@@ -45,10 +44,22 @@ async function moveCell(cell: Cell, place: Place): Promise<void> {
   }
 }
 
+/** How a cell is led to the place, for the log. */
+function modeOf(cell: Cell, peer: Cell, place: Place): string {
+  if ('point' in place) return peer.reformat.state.getState().plane ? 'viewport-imagePlane' : 'index-ipp'
+  return relationsOf(cell, peer).includes('parallel') ? 'anatomical' : 'slice-index-fallback'
+}
+
 /** Leads the other cells. They need not arrive before the next move, which replaces the one that is under way. */
 function movePeers(cell: Cell, placeFor: (peer: Cell) => Place): void {
   if (!showsImages(cell)) return
-  for (const peer of visibleCells()) if (peer !== cell && showsImages(peer)) void moveCell(peer, placeFor(peer))
+  for (const peer of visibleCells()) {
+    if (peer === cell || !showsImages(peer)) continue
+    const place = placeFor(peer)
+    const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
+    debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(cell, peer, place), tier: tierOf(cell, peer) })
+    void moveCell(peer, place)
+  }
 }
 
 const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ point }))

@@ -24,8 +24,8 @@ const directionsOf = remember(({ instances }: IndexSeries): readonly Vector3[] =
 })
 
 /** This is asked with each slice that the user scrolls, so answers are remembered. A series that changes is a new object. */
-const shareSpace = remember((a: IndexSeries) => remember((b: IndexSeries) =>
-  getLinkedScrollEligibility(singleFrames(a.instances), singleFrames(b.instances), a.seriesInstanceUID, b.seriesInstanceUID).ok))
+const eligibilityOf = remember((a: IndexSeries) => remember((b: IndexSeries) =>
+  getLinkedScrollEligibility(singleFrames(a.instances), singleFrames(b.instances), a.seriesInstanceUID, b.seriesInstanceUID)))
 
 /** The direction at right angles to each plane that a cell can rebuild from its series. */
 const REBUILT: Readonly<Record<Plane, Vector3>> = { axial: [0, 0, 1], sagittal: [1, 0, 0], coronal: [0, 1, 0] }
@@ -38,9 +38,14 @@ function directionsIn({ listed, reformat }: CellInView): readonly Vector3[] {
 type Relation = 'parallel' | 'crossing'
 type CellInView = Pick<Cell, 'listed' | 'reformat'>
 
+const eligibilityIn = (a: CellInView, b: CellInView) => eligibilityOf(a.listed.getState().series)(b.listed.getState().series)
+
+/** Why the positions in the two cells can be compared, or why not. For the log. */
+export const tierOf = (a: CellInView, b: CellInView): string => eligibilityIn(a, b).tier
+
 /** Whether there are parallel and crossing images in the two cells. Empty if their positions cannot be compared. */
 export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {
-  if (!shareSpace(a.listed.getState().series)(b.listed.getState().series)) return []
+  if (!eligibilityIn(a, b).ok) return []
   const found = directionsIn(a).flatMap((one) => directionsIn(b).map((other) => (planesParallel(one, other) ? 'parallel' : 'crossing')))
   return [...new Set(found)]
 }

@@ -5,19 +5,21 @@ import { followElement } from './follow-element.ts'
 
 const nothing = vi.hoisted(() => () => () => {})
 type Listener = Parameters<typeof followViewport>[2]
-const followed = vi.hoisted(() => ({ viewport: undefined as Listener | undefined }))
+const followed = vi.hoisted(() => ({ viewport: undefined as Listener | undefined, onDrawn: () => {} }))
 
 vi.mock('../../imaging/index.ts', () => ({
   followLoadFailures: nothing, followPictures: nothing, followRecovery: nothing, followViewport: (_element: unknown, _id: string, listener: Listener) => ((followed.viewport = listener), () => {}), dropHalfDrawn: () => {}, stackView: () => ({}),
 }))
-vi.mock('../../tools/index.ts', () => ({ calibrations: { subscribe: nothing }, putDrawingsIntoPictures: nothing, setViewportKind: () => {} }))
+vi.mock('../../tools/index.ts', () => ({
+  calibrations: { subscribe: nothing }, followDrawings: (listener: Pick<typeof followed, 'onDrawn'>) => (Object.assign(followed, listener), () => {}), putDrawingsIntoPictures: nothing, setViewportKind: () => {},
+}))
 vi.mock('./follow-size.ts', () => ({ followSize: nothing }))
 
 it.each([true, false])('comes back where a clip was when its cell went, and else to the image to which the cell was led: %s', (playing) => {
   const noteMoved = vi.fn()
   const state = createStore(() => ({}))
   const cell = {
-    cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, reformat: { state }, saved: { follow: nothing },
+    cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, lesions: state, reformat: { state }, saved: { follow: nothing },
   }
   const end = followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
   expect(noteMoved).not.toHaveBeenCalled()
@@ -33,7 +35,7 @@ it.each([
   const noteDrift = vi.fn()
   const state = createStore(() => ({}))
   const cell = {
-    grid: state, listed: state, reformat: { state, isUnfinished: () => true }, saved: { follow: nothing }, cine: { state: createStore(() => ({ playing: false })) }, isReady: () => true,
+    grid: state, listed: state, lesions: state, reformat: { state, isUnfinished: () => true }, saved: { follow: nothing }, cine: { state: createStore(() => ({ playing: false })) }, isReady: () => true,
     loader: {}, look: { noteDrift, noteChange: () => {} }, tools: { activeTool: createStore(() => tool) },
   }
   followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
@@ -41,4 +43,15 @@ it.each([
   followed.viewport!.onWindow!({ lower: 0, upper: 1 }, isPresented)
   expect(noteDrift).toHaveBeenCalledTimes(times)
   vi.unstubAllGlobals()
+})
+
+it.each([0, 1])('only the active cell stays at its image when the user has drawn on one: %d', (activeSlot) => {
+  const stay = vi.fn()
+  const state = createStore(() => ({}))
+  const cell = {
+    slot: 0, grid: createStore(() => ({ activeSlot })), listed: state, lesions: state, reformat: { state }, saved: { follow: nothing }, cine: { state }, loader: { stay },
+  }
+  followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
+  followed.onDrawn()
+  expect(stay).toHaveBeenCalledTimes(activeSlot === 0 ? 1 : 0)
 })

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { cellView, followPictures } from '../../imaging/index.ts'
-import { endAll } from '../../ui/index.ts'
+import { debugLog, endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { isCovered } from '../state/covered-views.ts'
 import { linkedViews } from './linked-views.ts'
@@ -48,7 +48,8 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
     }
     draw()
-    return endAll([followPictures(cell.viewportId, draw), linkedViews.subscribe(draw)])
+    debugLog('3d-cursor', 'mounted', { slot: cell.slot })
+    return endAll([followPictures(cell.viewportId, draw), linkedViews.subscribe(draw), () => debugLog('3d-cursor', 'unmounted', { slot: cell.slot })])
   }, [cell])
   return (
     <svg ref={layer} aria-hidden data-qa="patient-cursor" className={styles.layer}>
@@ -65,6 +66,7 @@ function Picker({ cell, element }: CursorProps) {
     const pick = (event: PointerEvent) => {
       const view = isCovered(cell.viewportId) ? undefined : cellView(cell.viewportId)
       const position = view?.patientPointAt(event)
+      debugLog('3d-cursor', event.type, { slot: cell.slot, picked: position })
       if (position) linkedViews.setState({ point: { position, frameOfReference: view?.frameOfReference() } })
     }
     element.addEventListener('pointerdown', (event) => {
