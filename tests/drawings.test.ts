@@ -38,7 +38,7 @@ async function drag(number: number, from: Point, to: Point): Promise<void> {
 
 /** Draws a length and the width across it. Answers the text beside them. */
 async function measure(number: number, from: Point, to: Point): Promise<readonly string[]> {
-  await cell(number).focus()
+  await cell(number).press('Enter')
   await page.keyboard.press('b')
   await drag(number, from, to)
   return eventually('the measurement', async () => {
@@ -166,7 +166,7 @@ it('gives a colour to the drawing that was clicked just before', async () => {
 it('draws on in another cell, whatever was only begun in the last one', async () => {
   await layout('Two viewports side by side').click()
   await cell(2).getByText('Slice 1').waitFor()
-  await cell(1).focus()
+  await cell(1).press('Enter')
   await strip().getByRole('button', { name: 'Measure' }).click()
   await strip().getByRole('button', { name: /^Angle/ }).click()
   await page.keyboard.press('Escape')
@@ -179,7 +179,7 @@ it('draws on in another cell, whatever was only begun in the last one', async ()
 it('ends a drawing where the user began something else', async () => {
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   const probe = async () => cell(1).locator('.ov-stack-viewport .svg-layer').getByText(/^HU: /).count()
-  await cell(1).focus()
+  await cell(1).press('Enter')
   await page.keyboard.press('p')
   // The user scrolls on right after the click. The point still belongs to the slice on which he clicked.
   await page.mouse.click(x + width / 2, y + height / 2)

@@ -44,7 +44,7 @@ async function press(section: string, name: RegExp): Promise<void> {
 }
 
 beforeEach(async () => {
-  await cell().focus()
+  await cell().press('Enter')
   await page.keyboard.press('Home')
   await eventually('an image without drawings', async () => {
     const { texts, lines } = await drawn()
@@ -216,7 +216,7 @@ it.each(['ArrowDown', 'Space'])('leaves a line on its slice when %s comes while 
   await drag([[15, 20], [40, 20]])
   const made = await settled(lengths)
   await press('View', /^Scroll slices/)
-  await cell().focus()
+  await cell().press('Enter')
   await moveAlong([[40, 20]])
   await page.mouse.down()
   await moveAlong([[45, 30]])

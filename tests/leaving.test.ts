@@ -58,7 +58,7 @@ async function draw(view: Locator): Promise<void> {
 
 async function drawInCell(page: Page): Promise<Locator> {
   const cell = page.getByRole('region', { name: 'Viewport 1' })
-  await cell.focus()
+  await cell.press('Enter')
   await page.keyboard.press('b')
   const view = cell.locator('.ov-stack-viewport')
   await draw(view)

@@ -196,10 +196,17 @@ it('moves nothing under the hand that has pressed a button, and keeps the keys w
   const leftOf = async (name: string) => Math.round((await layout(name).boundingBox())!.x)
   const before = await leftOf('Four-up grid')
   await layout('Four-up grid').click()
+  expect(await leftOf('Four-up grid')).toBe(before)
   await page.mouse.move(600, 500)
-  expect(await leftOf('Four-up grid')).toBe(before)
+  const toolbar = page.getByRole('toolbar', { name: 'Viewport layout' })
+  await expect.poll(() => toolbar.evaluate((element) => {
+    const [first, last] = [element.firstElementChild!, element.lastElementChild!].map((end) => end.getBoundingClientRect())
+    const { left, right } = element.parentElement!.getBoundingClientRect()
+    return Math.abs(first!.left - left - (right - last!.right))
+  })).toBeLessThan(3)
   await layout('Single viewport').click()
-  expect(await leftOf('Four-up grid')).toBe(before)
+  await page.mouse.move(600, 500)
+  await expect.poll(() => leftOf('Four-up grid')).toBe(before)
 
   // The second click of a double click must not pin the panel.
   await page.getByRole('button', { name: 'Show details panel' }).dblclick()

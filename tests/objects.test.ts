@@ -166,7 +166,7 @@ it('plays a video to its end, and only in the active cell', async () => {
   await eventually('the beginning', async () => (await time()) === 0)
 
   await page.getByRole('toolbar').getByRole('button').nth(1).click()
-  await page.getByRole('region', { name: 'Viewport 2' }).focus()
+  await page.getByRole('region', { name: 'Viewport 2' }).press('Enter')
   await page.keyboard.press('ArrowRight')
   expect(await time()).toBe(0)
 })

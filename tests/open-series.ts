@@ -10,7 +10,7 @@ export async function chooseSeries(main: Page, name: string, modality = 'CT'): P
 export async function fillCells(main: Page, names: readonly string[]): Promise<void> {
   for (const [index, name] of [...names.entries()].toReversed()) {
     const cell = main.getByRole('region', { name: `Viewport ${index + 1}` })
-    await cell.focus()
+    await cell.press('Enter')
     await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
     await cell.getByText(`· ${name} ·`).waitFor()
   }

@@ -164,7 +164,7 @@ it('brings a point into view on every plane, and marks it nowhere else', async (
 it('shows a drawing on its own series alone, also where a plane of another one lies at the same place', async () => {
   const drawnIn = (number: number) => cell(number).locator('.ov-stack-viewport .svg-layer').getByText(/^L: /)
   await scrollTo(1, 13)
-  await cell(1).focus()
+  await cell(1).press('Enter')
   await page.keyboard.press('b')
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   await page.mouse.move(x + width * 0.45, y + height * 0.4)

@@ -88,7 +88,7 @@ it('takes the window from the values in a drawn rectangle', async () => {
   const side = Math.min(image.width, image.height)
   const at = (stripe: number, height: number) =>
     [image.x + image.width / 2 + (stripe / VALUES.length - 0.5) * side, image.y + image.height / 2 + (height - 0.5) * side] as const
-  await page.getByRole('region', { name: 'Viewport 1' }).focus()
+  await page.getByRole('region', { name: 'Viewport 1' }).press('Enter')
   await page.keyboard.press('r')
   await page.mouse.move(...at(1.05, 0.4))
   await page.mouse.down()

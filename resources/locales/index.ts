@@ -1,7 +1,7 @@
 /// <reference types="i18next" />
 /**
  * Every text that the program shows. A group of texts is one file per language; a new group is added to the
- * namespace's table in both languages. Keys are checked where they are used: `t('viewer:layout.dropHint')`.
+ * namespace's table in both languages. Keys are checked where they are used: `t('viewer:layout.emptyCell')`.
  */
 import { SUPPORT_EMAIL, WEBSITE_URL } from '#shared/settings/build-settings.ts'
 import type { Locale } from '#shared/windows/locale.ts'

@@ -1,6 +1,5 @@
 /** The windows that the toolbar offers for the active series. A kind appears here once its window exists. */
 import { Axis3d, Rotate3d, Spline, type LucideIcon } from 'lucide-react'
-import { isMr } from '#shared/images/modality.ts'
 import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
 import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
 import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
@@ -24,14 +23,13 @@ function volumeRefusal(series: IndexSeries): LocalText | undefined {
   return eligibility.ok ? undefined : (t) => t(`viewer:mpr.errors.${eligibility.code}`, mprEligibilityErrorI18n(series.modality))
 }
 
-/** Says the same of the 3-D window, which needs more slices of an MR series. */
+/** Says the same of the 3-D window, which needs more than a volume. */
 function volume3dRefusal(series: IndexSeries): LocalText | undefined {
   const eligibility = checkVolume3dEligibility(series)
   if (eligibility.ok) return undefined
   const { code } = eligibility
   if (code === 'unsupported_modality') return (t) => t('viewer:toolStrip.tools.openVolume3dDisabledNotCt')
-  const isShortMr = code === 'too_few_slices' && isMr(series.modality)
-  return (t) => t(`viewer:mpr.errors.${isShortMr ? 'mr_too_few_slices' : code}`, mprEligibilityErrorI18n(series.modality))
+  return (t) => t(`viewer:mpr.errors.${code}`, mprEligibilityErrorI18n(series.modality))
 }
 
 const OFFERS: readonly AdvancedWindowOffer[] = [

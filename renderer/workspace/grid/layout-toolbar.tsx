@@ -1,22 +1,33 @@
-import { Columns2, Columns3, Grid2x2, Square, type LucideIcon } from 'lucide-react'
-import { useEffect, useRef, useState, type MouseEvent } from 'react'
+import { useRef, useState, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { offerMultiViewportTips } from '../../dialogs/index.ts'
 import { SnapshotButton } from '../../export/index.ts'
-import { endAll, IconButton } from '../../ui/index.ts'
-import type { LayoutPreset } from '../../viewer/index.ts'
+import { IconButton } from '../../ui/index.ts'
+import { LAYOUTS, type LayoutPreset } from '../../viewer/index.ts'
 import { ADVANCED_WINDOWS } from './advanced-window-offers.ts'
 import {
   activeSeriesUID, applyLayoutPreset, findSeries, launchAdvancedWindow, useGrid, useScanSession,
 } from '../../session/index.ts'
-import { fitPanelsTo, panelState } from '../panels/panel-state.ts'
+import { fitPanelsTo } from '../panels/panel-state.ts'
 import styles from './layout-toolbar.module.css'
 import { LinkButtons } from './link-buttons.tsx'
 
-const ICONS: Readonly<Record<LayoutPreset, LucideIcon>> = { '1x1': Square, '2x1': Columns2, '2x2': Grid2x2, '1x3': Columns3 }
-const LAYOUTS = Object.entries(ICONS) as [LayoutPreset, LucideIcon][]
+const PRESETS = Object.keys(LAYOUTS) as LayoutPreset[]
+
+/** The cells of the layout as equal blocks. */
+function LayoutIcon({ layout }: { readonly layout: LayoutPreset }) {
+  const { columns, rows } = LAYOUTS[layout]
+  const [width, height] = [24 / columns, 24 / rows]
+  return (
+    <svg viewBox="0 0 24 24" fill="currentColor">
+      {Array.from({ length: columns * rows }, (_, cell) => (
+        <rect key={cell} x={(cell % columns) * width + 1} y={Math.floor(cell / columns) * height + 1} width={width - 2} height={height - 2} rx={1} />
+      ))}
+    </svg>
+  )
+}
 
 const leftOf = (element: Element) => element.getBoundingClientRect().left
 
@@ -25,7 +36,8 @@ export function LayoutToolbar() {
   const current = useGrid(({ layoutPreset }) => layoutPreset)
   const [shift, setShift] = useState(0)
   const toolbar = useRef<HTMLDivElement>(null)
-  // A layout may fold panels and bring further buttons, which moves the middle. The next press must not land on another button.
+  // A layout may fold panels and bring further buttons, which moves the middle. Until the pointer has left the toolbar, the next press
+  // must not land on another button.
   const choose = (layout: LayoutPreset) => ({ currentTarget: button, detail }: MouseEvent) => {
     const before = leftOf(button)
     reportUsage({ type: 'layoutUsed', layout })
@@ -37,18 +49,20 @@ export function LayoutToolbar() {
     const room = Math.min(...Array.from(toolbar.current!.children, leftOf)) - leftOf(toolbar.current!)
     if (detail > 0) setShift(Math.max(-room, Math.min(room, before - leftOf(button))))
   }
-  useEffect(() => {
-    const centre = () => setShift(0)
-    window.addEventListener('resize', centre)
-    return endAll([panelState.subscribe(centre), () => window.removeEventListener('resize', centre)])
-  }, [])
   return (
-    <div ref={toolbar} role="toolbar" aria-label={t('layout.toolbarLabel')} className={styles.toolbar} style={{ translate: `${shift}px` }}>
-      {LAYOUTS.map(([layout, Icon]) => (
+    <div
+      ref={toolbar}
+      role="toolbar"
+      aria-label={t('layout.toolbarLabel')}
+      className={styles.toolbar}
+      style={{ translate: `${shift}px` }}
+      onPointerLeave={() => setShift(0)}
+    >
+      {PRESETS.map((layout) => (
         <IconButton
           key={layout}
           label={t(`layout.preset.${layout}`)}
-          icon={<Icon />}
+          icon={<LayoutIcon layout={layout} />}
           pressed={layout === current}
           onClick={choose(layout)}
         />

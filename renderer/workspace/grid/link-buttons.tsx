@@ -30,10 +30,9 @@ const LINKS: readonly Link[] = [
 const followView = (listener: () => void) =>
   endAll([grid.subscribe(listener), scanSession.subscribe(listener), followCells(({ reformat }) => reformat.state.subscribe(listener))])
 
-/** Says how the images in view lie to each other. It is a single text, so that React can tell whether it has changed. */
+/** Says how the images in view lie to each other. It is a single text, so that React can tell whether it has changed. Empty if that is not known. */
 function relationsInView(): string {
   const images = visibleCells().filter(({ listed }) => !listed.getState().series.kind)
-  if (images.length < 2) return 'alone'
   return [...new Set(images.flatMap((a, at) => images.slice(at + 1).flatMap((b) => relationsOf(a, b))))].toSorted().join()
 }
 
@@ -49,8 +48,7 @@ export function LinkButtons() {
   const isHeldBack = (name: LinkName) => name === 'referenceLines' && views.cursor
   const hintOf = ({ name, texts, needs }: Link) => {
     if (views[name]) return t(name === 'linkedScroll' && isScrollResting(views) ? 'layout.linkedScrollRestingTitle' : `layout.${texts}OnTitle`)
-    if (relations.includes(needs)) return t(isHeldBack(name) ? 'layout.referenceLinesBesideCursorTitle' : `layout.${texts}OffTitle`)
-    if (relations === 'alone') return t(`layout.${texts}UnavailableTitle`)
+    if (relations.includes(needs)) return t(`layout.${texts}OffTitle`)
     return texts === 'linkedScroll' ? t('layout.linkedScrollParallelOnlyTitle') : t(`layout.${texts}OrthogonalOnlyTitle`)
   }
   return (

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { reportUsage } from '../../analytics/index.ts'
+import { mapDecodeError, reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { CellMessage } from './cell-message.tsx'
 
@@ -22,7 +22,8 @@ export class ViewerErrorBoundary extends Component<Props, { readonly hasFailed: 
   override componentDidCatch(error: unknown): void {
     console.error('[ViewerErrorBoundary]', error)
     noteIssue('viewport_render_crashed', { seriesUID: this.props.seriesUID })
-    reportUsage({ type: 'appError', area: 'viewer', code: 'error_boundary', error })
+    const decodeError = mapDecodeError(error instanceof Error ? error.message : String(error))
+    reportUsage({ type: 'appError', area: 'viewer', code: 'error_boundary', error, decodeError })
   }
 
   override render() {

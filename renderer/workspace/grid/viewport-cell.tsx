@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { NonImagePane } from '../../objects/index.ts'
-import { isBusy, showPhase, useGrid, useKeyImages, useScanSession } from '../../session/index.ts'
+import { showPhase, useGrid, useKeyImages } from '../../session/index.ts'
 import { DicomViewport, type Cell } from '../../viewer/index.ts'
 import { canHaveLesions, VolumeMeasureCellControl } from '../../volume-measure/index.ts'
 import { CellMessage } from './cell-message.tsx'
@@ -11,11 +11,9 @@ type ViewportCellProps = { readonly slot: number; readonly isActive: boolean }
 
 /** What one cell of the grid shows. */
 export function ViewportCell({ slot, isActive }: ViewportCellProps) {
-  const { t } = useTranslation(['common', 'viewer'])
+  const { t } = useTranslation('viewer')
   const cell = useGrid(({ cells }) => cells[slot])
-  const isAwaited = useScanSession(isBusy) && isActive && !cell
-  if (isAwaited) return <CellMessage role="status">{t('viewer.loading')}</CellMessage>
-  if (!cell) return <CellMessage>{t('viewer:layout.emptyCell')}</CellMessage>
+  if (!cell) return <CellMessage>{t('layout.emptyCell')}</CellMessage>
   return (
     <ViewerErrorBoundary key={cell.id} seriesUID={cell.seriesUID}>
       <CellContent cell={cell} isActive={isActive} />

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type DragEvent } from 'react'
+import { useEffect, useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { changeSlotSeries, setActiveSlot, useGrid, useScanSession } from '../../session/index.ts'
 import { debugLog } from '../../ui/index.ts'
@@ -15,7 +15,15 @@ function take(event: DragEvent<HTMLElement>): boolean {
   return true
 }
 
-/** The cells of the layout. The one that is pressed or has the focus is the active one. */
+/** Makes the cell with the focus the active one. There the space bar plays the clip, so the cell that was active must not hear it. */
+function activate(slot: number, event: KeyboardEvent): void {
+  if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return
+  event.preventDefault()
+  event.stopPropagation()
+  setActiveSlot(slot)
+}
+
+/** The cells of the layout. The active one is the one that was pressed last, or chosen with Enter or the space bar. */
 export function ViewportGrid() {
   const { t } = useTranslation('viewer')
   const layout = useGrid(({ layoutPreset }) => layoutPreset)
@@ -38,10 +46,10 @@ export function ViewportGrid() {
           aria-current={slot === activeSlot || undefined}
           tabIndex={0}
           className={styles.cell}
-          data-drop-target={slot === hoveredSlot ? t('layout.dropHint') : undefined}
+          data-drop-target={slot === hoveredSlot || undefined}
           // At the press, so that the very drag that begins with it already belongs to the active cell.
           onPointerDownCapture={() => setActiveSlot(slot)}
-          onFocus={() => setActiveSlot(slot)}
+          onKeyDown={slot === activeSlot ? undefined : (event) => activate(slot, event)}
           onDragOverCapture={(event) => {
             if (!take(event)) return
             event.dataTransfer.dropEffect = 'copy'

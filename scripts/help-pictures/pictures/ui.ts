@@ -16,7 +16,7 @@ export async function showSlice(page: Page, number: number, cell = 1): Promise<v
   for (;;) {
     const steps = number - Number(await bar.getAttribute('aria-valuenow'))
     if (steps === 0) break
-    await cellOf(page, cell).focus()
+    await cellOf(page, cell).press('Enter')
     for (let step = 0; step < Math.abs(steps); step++) await page.keyboard.press(steps > 0 ? 'ArrowDown' : 'ArrowUp')
     // A slow machine shows the last slice a little after the last key.
     await page.waitForTimeout(500)
