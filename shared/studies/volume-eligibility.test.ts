@@ -40,7 +40,9 @@ test.each<[string, string | undefined, CheckedSeries]>([
   ['one place for all', 'bad_spacing', ct(Array.from({ length: 40 }, () => image(7)))],
   ['two images at one place', 'duplicate_positions', ct(stack(40, image(95.04)))],
   ['a missing slice', 'irregular_spacing', ct(stack(40, image(100)))],
-  ['a gap of 2.7 mm among 2.5', undefined, ct(stack(40, image(97.7)))],
+  ['a gap of 2.75 mm among 2.5', undefined, ct(stack(40, image(97.75)))],
+  // Computed from such positions, this gap is a little more than a tenth wider than the others.
+  ['a gap of 0.77 mm among 0.7', undefined, ct(Array.from({ length: 40 }, (_, index) => image(index * 0.7 + (index > 20 ? 0.07 : 0))))],
   ['a gap of 2.8 mm among 2.5', 'irregular_spacing', ct(stack(40, image(97.8)))],
   ['positions on a few images only', undefined, ct([...stack(10, image(30)), ...stack(30).map((each) => ({ ...each, imagePositionPatient: undefined }))])],
   ['one file of 120 frames', undefined, ct([image(0, { numberOfFrames: 120 })])],

@@ -2,8 +2,8 @@
 import { checkSeriesEligibility, hasRepeatedSlices, type CheckedSeries, type SeriesEligibility } from '#shared/studies/volume-eligibility.ts'
 import { detectGantryTilt } from '#shared/geometry/slices/gantry-tilt.ts'
 import { median } from '#shared/geometry/median.ts'
-import { SAME_POSITION_MM, SPACING_MARGIN_MM, UNEVEN_GAP } from '#shared/geometry/slices/slice-limits.ts'
-import { gapsBetween, positionsOf, spacingBeforeRounding } from '#shared/geometry/slices/slice-spacing.ts'
+import { SAME_POSITION_MM, SPACING_MARGIN_MM } from '#shared/geometry/slices/slice-limits.ts'
+import { gapsBetween, isLikeUsualGap, positionsOf, spacingBeforeRounding } from '#shared/geometry/slices/slice-spacing.ts'
 import { pickDisplayableInstances, sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { remember } from '#shared/remember.ts'
@@ -55,8 +55,8 @@ export function gradeForSpacingMm(mm: number): SpacingGrade {
 }
 
 function gapKind(gap: number, usual: number): 'regular' | 'missing' | 'uneven' {
+  if (isLikeUsualGap(gap, usual)) return 'regular'
   const ratio = gap / usual
-  if (Math.abs(ratio - 1) <= UNEVEN_GAP) return 'regular'
   const whole = Math.round(ratio)
   return whole >= 2 && Math.abs(ratio - whole) <= MISSING_WITHIN ? 'missing' : 'uneven'
 }

@@ -4,7 +4,7 @@ import type { InstanceRecord } from '../../images/instance-record.ts'
 import { remember, rememberSteps } from '../../remember.ts'
 import { RECORDS_PER_STEP, type Steps } from '../../steps.ts'
 import { middleItem } from '../median.ts'
-import { ROUNDING_MM, SAME_POSITION_MM, UNEVEN_GAP } from './slice-limits.ts'
+import { ROUNDING_MM, SAME_POSITION_MM, SPACING_MARGIN_MM, UNEVEN_GAP } from './slice-limits.ts'
 import { getInstancePlane } from './slice-plane.ts'
 import { dot, type Vector3 } from '../vectors.ts'
 
@@ -67,6 +67,8 @@ export function hasUniformSliceSpacing(instances: readonly InstanceRecord[]): bo
 const usualGap = (positions: readonly number[]) =>
   middleItem(gapsBetween(positions).filter((gap) => gap >= SAME_POSITION_MM).toSorted((a, b) => a - b))
 
+export const isLikeUsualGap = (gap: number, usual: number): boolean => Math.abs(gap - usual) <= UNEVEN_GAP * usual + SPACING_MARGIN_MM
+
 const isOnOneDecimal = (position: number) => Math.abs(position * 10 - Math.round(position * 10)) < 1e-6
 
 /**
@@ -87,7 +89,7 @@ export function spacingBeforeRounding(positions: readonly number[]): number | un
 export function areEvenlySpaced(positions: readonly number[]): boolean {
   const usual = usualGap(positions)
   if (usual === undefined) return false
-  return gapsBetween(positions).every((gap) => Math.abs(gap - usual) <= UNEVEN_GAP * usual) || spacingBeforeRounding(positions) !== undefined
+  return gapsBetween(positions).every((gap) => isLikeUsualGap(gap, usual)) || spacingBeforeRounding(positions) !== undefined
 }
 
 /**
