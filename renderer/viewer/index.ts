@@ -1,5 +1,6 @@
 /** Shows series in cells, and handles what the user does in them. */
 export { createCell, type Cell } from './cell/cell.ts'
+export { isWindowModified } from './cell/cell-look.ts'
 export { areDiagnosticsOn } from './cell/stack-diagnostics.ts'
 export { statedFpsOf } from './cine/cine-rate.ts'
 export { clipsOf } from './cine/clips.ts'

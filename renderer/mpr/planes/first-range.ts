@@ -4,12 +4,12 @@ import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { imageIdsOfInstance, initialRange, rangeFromWindow, type VoiRange } from '../../imaging/index.ts'
 
 /**
- * The window that a volume starts with. A CT takes over the one that the user has just set, for Hounsfield units mean
- * the same on every slice. In other series each slice may have a window of its own, and that of the middle slice suits
- * the volume best.
+ * The window that a volume starts with: the one that the user has chosen. Without his choice, that of any CT slice will do,
+ * for Hounsfield units mean the same on all of them. In other series each slice may have a window of its own, and that of the
+ * middle slice suits the volume best.
  */
 export function firstRange({ modality, stackSnapshot, instances }: AdvancedViewerSession): VoiRange | undefined {
-  if (isCt(modality) && stackSnapshot) return rangeFromWindow(stackSnapshot.voi)
+  if (stackSnapshot && (stackSnapshot.isVoiChosen || isCt(modality))) return rangeFromWindow(stackSnapshot.voi)
   const imageIds = pickDisplayableInstances(instances).flatMap(imageIdsOfInstance)
   return initialRange(imageIds[Math.floor(imageIds.length / 2)] ?? '')
 }

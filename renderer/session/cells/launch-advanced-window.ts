@@ -10,7 +10,7 @@ import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from 
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, windowFromRange } from '../../imaging/index.ts'
 import { replaceAdvancedWindow } from '../../leaving/index.ts'
-import type { Cell } from '../../viewer/index.ts'
+import { isWindowModified, type Cell } from '../../viewer/index.ts'
 import { activeCell, grid } from './grid.ts'
 import { wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
@@ -45,11 +45,13 @@ const pinFilesOf = (session: AdvancedViewerSession | null) =>
 
 /** Slice, place and window of the cell, with which the other window begins. Undefined before the cell has shown an image. */
 function snapshotOf({ seriesUID, viewportId, state }: Cell): AdvancedViewerSession['stackSnapshot'] {
-  const { sliceIndex, voi: onScreen, saved, presentation } = state.getState()
+  const shown = state.getState()
+  const { sliceIndex, voi: onScreen, saved, presentation } = shown
   // While a saved presentation is on, `voi` is its window for one image. The user's own is in `presentation`.
   const voi = saved.shown && presentation?.range ? windowFromRange(presentation.range) : onScreen
   const point = cellView(viewportId)?.patientPointInMiddle()
-  return sliceIndex > 0 && voi ? { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(point && { point }) } : undefined
+  if (sliceIndex === 0 || !voi) return undefined
+  return { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(isWindowModified(shown) && { isVoiChosen: true }), ...(point && { point }) }
 }
 
 function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {

@@ -43,11 +43,16 @@ const isMrImage = (imageId: ImageId) => isMr(textOf(headerOfImage(imageId)?.Moda
 
 const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
+/** Whether the images have another window than the program had chosen for them. */
+export function isWindowModified({ presentation, chosenWindow }: CellState): boolean {
+  const [now, first] = [presentation?.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
+  return now?.wl !== first?.wl || now?.ww !== first?.ww
+}
+
 /** Whether the user has changed window, zoom or position, so that "Reset view" has something to do. */
-export function isViewModified({ presentation, chosenWindow, rebuilt }: CellState): boolean {
-  if (!presentation) return false
-  const [now, first] = [presentation.range, chosenWindow?.range].map((range) => range && windowFromRange(range))
-  return now?.wl !== first?.wl || now?.ww !== first?.ww || (rebuilt ? rebuilt.isMoved === true : isMoved(presentation))
+export function isViewModified(state: CellState): boolean {
+  const { presentation, rebuilt } = state
+  return presentation !== undefined && (isWindowModified(state) || (rebuilt ? rebuilt.isMoved === true : isMoved(presentation)))
 }
 
 const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotation, mirrored })
