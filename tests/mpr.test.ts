@@ -493,7 +493,7 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
     return [count(0, (red) => red > 100), count(3, (opacity) => opacity < 255), [picture.width, picture.height]] as const
   }, [...png])
   const { width, height } = (await mpr.locator('[data-plane=axial]').boundingBox())!
-  expect([lit > 500, seeThrough, size]).toEqual([true, 0, [3 * Math.round(width) + 8, Math.round(height)]])
+  expect([lit > 500, seeThrough, size]).toEqual([true, 0, [3 * Math.round(width - 2) + 2 * 8, Math.round(height - 2)]])
 
   await button('MPR layout').click()
   await mpr.getByRole('menuitemradio', { name: '3 columns' }).click()

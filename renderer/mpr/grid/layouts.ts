@@ -5,7 +5,7 @@ import { readStored, writeStored } from '../../ui/index.ts'
 
 /** Where a view lies in the grid. Columns and rows are counted from 0. */
 export type GridArea = { readonly column: number; readonly row: number; readonly columnSpan?: number; readonly rowSpan?: number }
-type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, GridArea>> }
+export type Layout = { readonly columns: number; readonly rows: number; readonly widths?: string; readonly cells: Readonly<Record<Plane, GridArea>> }
 
 const MPR_LAYOUTS = {
   '2x1': { columns: 2, rows: 2, cells: { axial: { column: 0, row: 0 }, sagittal: { column: 1, row: 0, rowSpan: 2 }, coronal: { column: 0, row: 1 } } },

@@ -6,7 +6,7 @@ import { patientSides } from '#shared/geometry/body-planes.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { DrawingTextPrompt } from '../../tools/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
-import { inPicture } from '../../volume-window/index.ts'
+import { inPicture, nameInPicture } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
@@ -38,7 +38,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />
       {children}
-      <h2 className={styles.name} {...inPicture}>{t(`mpr.planes.${plane}`)}</h2>
+      <h2 className={styles.name} {...nameInPicture}>{t(`mpr.planes.${plane}`)}</h2>
       <Sides plane={plane} />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />
     </section>

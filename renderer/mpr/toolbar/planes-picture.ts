@@ -1,12 +1,13 @@
 /** Makes the picture of the three planes that is saved and printed. */
-import { COLOUR_BETWEEN_VIEWS, pictureOfViews } from '../../volume-window/index.ts'
+import type { Plane } from '../../imaging/index.ts'
+import { pictureOfViews } from '../../volume-window/index.ts'
 import { untilPlanesDrawn } from '../engine/mpr-planes.ts'
-import { is3dSeen, layoutOf, mprArrangement, type GridArea } from '../grid/layouts.ts'
+import { layoutOf, mprArrangement } from '../grid/layouts.ts'
 import { MPR_GRID_ID } from '../grid/mpr-viewport-grid.tsx'
+import { placesInPicture } from '../grid/picture-places.ts'
 import { PLANES } from '../planes/mpr-cameras.ts'
 
-const GAP_PX = 4
-const BLACK = '#000'
+const pictureOfPlane = (plane: Plane) => pictureOfViews(document.querySelector<HTMLElement>(`#${MPR_GRID_ID} [data-plane='${plane}']`)!)
 
 /**
  * Answers undefined if the planes do not come, as when the graphics are lost. The 3-D view is no part of the picture: while it is open, the planes
@@ -14,28 +15,15 @@ const BLACK = '#000'
  */
 export async function pictureOfPlanes(): Promise<HTMLCanvasElement | undefined> {
   if (!(await untilPlanesDrawn())) return undefined
-  const grid = document.getElementById(MPR_GRID_ID)!
-  const arrangement = mprArrangement.getState()
-  if (!is3dSeen(arrangement)) return pictureOfViews(grid)
+  const { preset, maximized } = mprArrangement.getState()
+  if (maximized) return pictureOfPlane(maximized)
 
-  const { columns, rows, cells } = layoutOf(arrangement.preset)
-  const canvas = document.createElement('canvas')
+  const [axial, sagittal, coronal] = await Promise.all([pictureOfPlane('axial'), pictureOfPlane('sagittal'), pictureOfPlane('coronal')])
+  if (!axial || !sagittal || !coronal) return undefined
+  const pictures = { axial, sagittal, coronal }
+  const { size, corners } = placesInPicture(layoutOf(preset), pictures)
+  const canvas = Object.assign(document.createElement('canvas'), size)
   const context = canvas.getContext('2d', { alpha: false })
-  for (const plane of PLANES) {
-    const picture = await pictureOfViews(grid.querySelector<HTMLElement>(`[data-plane='${plane}']`)!, BLACK)
-    if (!picture || !context) return undefined
-    const gap = Math.round(GAP_PX * devicePixelRatio)
-    // Beside the 3-D view, all planes have the same size.
-    const [width, height] = [picture.width + gap, picture.height + gap]
-    if (plane === PLANES[0]) {
-      Object.assign(canvas, { width: columns * width - gap, height: rows * height - gap })
-      context.fillStyle = COLOUR_BETWEEN_VIEWS
-      context.fillRect(0, 0, canvas.width, canvas.height)
-    }
-    const { column, row, columnSpan = 1, rowSpan = 1 }: GridArea = cells[plane]
-    context.fillStyle = BLACK
-    context.fillRect(column * width, row * height, columnSpan * width - gap, rowSpan * height - gap)
-    context.drawImage(picture, (column + (columnSpan - 1) / 2) * width, (row + (rowSpan - 1) / 2) * height)
-  }
-  return canvas
+  for (const plane of PLANES) context?.drawImage(pictures[plane], ...corners[plane])
+  return context ? canvas : undefined
 }

@@ -1,12 +1,16 @@
 /**
- * Makes one picture of several views as they are on screen: the images, the drawings on them, and the texts marked with
- * `inPicture`.
+ * Makes one picture of what a frame shows: the images, the drawings on them, and the texts marked with `inPicture` or
+ * `nameInPicture`.
  */
 
-/** Props for an element whose text belongs into the picture. */
-export const inPicture = { 'data-in-picture': '' } as const
+/** Props for an element whose text belongs into the picture, as it is on screen. */
+export const inPicture = { 'data-in-picture': 'text' } as const
 
-export const COLOUR_BETWEEN_VIEWS = '#282d32'
+/** Props for an element that names the view. In the picture, the name is as large as suits its size. */
+export const nameInPicture = { 'data-in-picture': 'name' } as const
+
+/** Attribute of the parts of drawings that only help whoever works on them. */
+export const SCREEN_ONLY = 'data-screen-only'
 
 type Place = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
 
@@ -16,6 +20,7 @@ type Paint = (context: CanvasRenderingContext2D) => Promise<void> | void
 function drawingsIn(layer: SVGSVGElement, { x, y, width, height }: Place): Paint {
   const copy = layer.cloneNode(true) as SVGSVGElement
   const { clientWidth, clientHeight } = layer.parentElement!
+  for (const part of copy.querySelectorAll(`[${SCREEN_ONLY}]`)) part.remove()
   copy.removeAttribute('style')
   copy.setAttribute('viewBox', `0 0 ${clientWidth} ${clientHeight}`)
   copy.setAttribute('width', String(width))
@@ -43,10 +48,34 @@ function textIn(element: HTMLElement, { x, y, width, height }: Place, scale: num
   }
 }
 
-/** Puts the views into one picture, as they are on screen. Answers undefined while none of them has an image. */
-export async function pictureOfViews(frame: HTMLElement, background = COLOUR_BETWEEN_VIEWS): Promise<HTMLCanvasElement | undefined> {
+/** Writes the name into the upper left corner. */
+function nameIn({ innerText: name }: HTMLElement): Paint {
+  return (context) => {
+    const { width, height } = context.canvas
+    const [size, left, top] = [Math.max(12, Math.round(width / 80)), Math.round(width * 0.02), Math.round(height * 0.02)]
+    context.save()
+    context.font = `600 ${size}px system-ui, sans-serif`
+    context.textAlign = 'left'
+    context.textBaseline = 'top'
+    context.shadowColor = 'rgba(0,0,0,0.9)'
+    context.shadowBlur = 4
+    // On white parts of an image, the shadow alone would leave the name unreadable.
+    context.strokeStyle = 'rgba(0,0,0,0.6)'
+    context.lineWidth = size / 5
+    context.lineJoin = 'round'
+    context.strokeText(name, left, top)
+    context.fillStyle = 'rgba(255,255,255,0.92)'
+    context.fillText(name, left, top)
+    context.restore()
+  }
+}
+
+/** Takes the picture of all within the borders of the frame. Answers undefined while no view there has an image. */
+export async function pictureOfViews(frame: HTMLElement, background = '#000'): Promise<HTMLCanvasElement | undefined> {
   const scale = window.devicePixelRatio
-  const { left, top, width, height } = frame.getBoundingClientRect()
+  const outside = frame.getBoundingClientRect()
+  const [left, top] = [outside.left + frame.clientLeft, outside.top + frame.clientTop]
+  const [width, height] = [outside.width - 2 * frame.clientLeft, outside.height - 2 * frame.clientTop]
   const placeOf = (element: Element): Place => {
     const rectangle = element.getBoundingClientRect()
     return {
@@ -71,10 +100,12 @@ export async function pictureOfViews(frame: HTMLElement, background = COLOUR_BET
     const { x, y, width: shownWidth, height: shownHeight } = placeOf(image)
     context.drawImage(image, x, y, shownWidth, shownHeight)
   }
+  const textsIn = (kind: string) => [...frame.querySelectorAll<HTMLElement>(`[data-in-picture='${kind}']`)].filter(isSeen)
   // The user may scroll on before the drawings are decoded, so all of them are read now.
   const paints = [
     ...[...frame.querySelectorAll<SVGSVGElement>('.svg-layer')].filter(isSeen).map((layer) => drawingsIn(layer, placeOf(layer.parentElement!))),
-    ...[...frame.querySelectorAll<HTMLElement>('[data-in-picture]')].filter(isSeen).map((text) => textIn(text, placeOf(text), scale)),
+    ...textsIn('text').map((text) => textIn(text, placeOf(text), scale)),
+    ...textsIn('name').map(nameIn),
   ]
   for (const paint of paints) await paint(context)
   return canvas

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { Button, formatPercent, ProgressBar, useEscape } from '../../ui/index.ts'
-import { inPicture } from '../../volume-window/index.ts'
+import { nameInPicture } from '../../volume-window/index.ts'
 import { whyNothingIsSeen } from '../scene/nothing-seen.ts'
 import { refining } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
@@ -24,7 +24,7 @@ export function ModeTexts({ hasTools = false }: { readonly hasTools?: boolean })
     <>
       {tool === 'scalpel' && <div className={`${styles.frame} ${cutPlane.isCutting ? styles.blue : styles.amber}`} />}
       <div className={styles.modes}>
-        <span {...inPicture}>{t('mpr3d.label')}</span>
+        <span {...nameInPicture}>{t('mpr3d.label')}</span>
         {tool === 'scalpel' && (
           <span className={cutPlane.isCutting ? styles.blue : styles.amber}>{t(cutPlane.isCutting ? 'mpr3d.scalpel.modeCut' : 'mpr3d.scalpel.modePreview')}</span>
         )}
