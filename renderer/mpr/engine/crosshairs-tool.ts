@@ -2,7 +2,8 @@ import { getEnabledElementByViewportId, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Plane } from '../../imaging/index.ts'
-import { crosshairLines, type CrosshairLine } from '../planes/crosshair-lines.ts'
+import { SCREEN_ONLY } from '../../volume-window/index.ts'
+import { crosshairLines, RING_PX, type CrosshairLine } from '../planes/crosshair-lines.ts'
 import { crossingOf, PLANES } from '../planes/mpr-cameras.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { mprControls } from './controls.ts'
@@ -21,16 +22,18 @@ export function crosshairIn(plane: Plane): Crosshair | undefined {
   return { centre, lines: crosshairLines(view.cameras, plane, centre, { width, height }) }
 }
 
-const RING_PX = 8
-const SQUARE_PX = 3
+/** The radius of a handle, which is a square: its corners lie this far from its middle. */
+const HANDLE_PX = 5
+const CENTRE_PX = 3
 
 const at = ([x, y]: Point) => `${x.toFixed(1)} ${y.toFixed(1)}`
 
 function drawnLine({ plane, ends: [from, to], handles }: CrosshairLine): string {
-  const squares = handles.map(([x, y]) => `M${at([x - SQUARE_PX, y - SQUARE_PX])}h${2 * SQUARE_PX}v${2 * SQUARE_PX}h${-2 * SQUARE_PX}z`)
+  const side = HANDLE_PX * Math.SQRT2
+  const squares = handles.map(([x, y]) => `M${at([x - side / 2, y - side / 2])}h${side}v${side}h${-side}z`)
   const rings = handles.map(([x, y]) => `<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="${RING_PX - 1}" stroke-width="2"/>`)
   const colour = PLANE_COLOURS[plane]
-  return `<g stroke="${colour}" opacity="0.8"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}"/>${rings.join('')}</g>`
+  return `<g stroke="${colour}"><path d="M${at(from)}L${at(to)}"/><path d="${squares.join('')}" fill="${colour}" stroke="none"/><g ${SCREEN_ONLY}>${rings.join('')}</g></g>`
 }
 
 /** Draws the lines along which the other two planes cut a view. plane-mouse.ts moves them. */
@@ -42,7 +45,7 @@ export class CrosshairsTool extends AnnotationDisplayTool {
     const crosshair = plane && crosshairIn(plane)
     if (!crosshair) return false
     const [x, y] = crosshair.centre
-    svgGroup(drawing, 'crosshairs', 'none').innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="2.5" fill="#ffffffe6"/>`
+    svgGroup(drawing, 'crosshairs', 'none').innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="${CENTRE_PX}" fill="#ffffffe6"/>`
     return true
   }
 }

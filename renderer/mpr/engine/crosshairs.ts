@@ -1,13 +1,13 @@
 /** Moves and turns the planes about their crossing, which is the one point that all three pass through. */
 import { standardCamera } from '#shared/geometry/body-planes.ts'
-import { centredIn, fittingHeight, movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
+import { fittingHeight, movedTo, turnedAbout } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
 import { distanceBetween, type Vector3 } from '#shared/geometry/vectors.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
 import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'
-import { aspectOfPlane, shownVolume } from './mpr-planes.ts'
+import { aspectOfPlane, shownVolume, sizeOfPlane } from './mpr-planes.ts'
 
 /** Replaces the cameras of the planes that are named. */
 function changeCameras(planes: readonly Plane[], change: (camera: PlaneCamera, plane: Plane) => PlaneCamera): void {
@@ -38,12 +38,7 @@ export function syncMprCrosshairsFromCameras(plane: Plane): void {
   if (view) setMprCrosshairWorldCenter(view.cameras[plane].centre)
 }
 
-/** Moves all planes and views to the middle of the volume, without turning or zooming them. */
-export function centerAllMprCrosshairs(): void {
-  const grid = shownVolume()?.grid
-  if (grid) changeCameras(PLANES, (camera) => centredIn(grid, camera))
-}
-
+/** Shows the whole volume in all planes, which cross in its middle. */
 export function resetMprView(): void {
   const grid = shownVolume()?.grid
   if (grid) changeCameras(PLANES, (_, plane) => standardCamera(plane, grid, aspectOfPlane(plane)))
@@ -71,8 +66,8 @@ function follow(cameras: PlaneCameras, before: PlaneCameras): void {
   if (!mprControls.getState().autoCenter) return
   const point = crossingOf(cameras)
   if (distanceBetween(point, crossingOf(before)) < MOVED_MM) return
-  const lost = PLANES.filter((plane) => keptInSight(cameras[plane], point, aspectOfPlane(plane)) !== cameras[plane])
-  if (lost.length > 0) changeCameras(lost, (camera, plane) => keptInSight(camera, point, aspectOfPlane(plane)))
+  const lost = PLANES.filter((plane) => keptInSight(cameras[plane], point, sizeOfPlane(plane)) !== cameras[plane])
+  if (lost.length > 0) changeCameras(lost, (camera, plane) => keptInSight(camera, point, sizeOfPlane(plane)))
 }
 
 mprView.subscribe(({ view }, { view: before }) => {

@@ -1,6 +1,7 @@
 import type { Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import { colourOfDrawing, selectedDrawings } from '../../tools/index.ts'
+import { SCREEN_ONLY } from '../../volume-window/index.ts'
 import { svgGroup } from './svg-group.ts'
 
 /**
@@ -14,13 +15,13 @@ export class HandleDotsTool extends AnnotationDisplayTool {
     const [selected, another] = selectedDrawings.getState()
     const points = selected?.data.handles?.points
     if (!selected || another || !points) return false
-    svgGroup(drawing, 'handle-dots', '#00000059').innerHTML = points
-      .map((point) => {
-        const [x, y] = viewport.worldToCanvas(point)
-        const at = `cx="${x.toFixed(1)}" cy="${y.toFixed(1)}"`
-        return `<circle ${at} r="5.5" stroke="#00000080"/><circle ${at} r="4" stroke="${colourOfDrawing(selected)}" stroke-width="2"/>`
-      })
-      .join('')
+    const dots = points.map((point) => {
+      const [x, y] = viewport.worldToCanvas(point)
+      // The shadow that drawings have would show through the dot and darken it.
+      const at = `cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" style="filter: none"`
+      return `<circle ${at} r="5.5" fill="none" stroke="#00000080"/><circle ${at} r="4" stroke="${colourOfDrawing(selected)}" stroke-width="2"/>`
+    })
+    svgGroup(drawing, 'handle-dots', '#00000059').innerHTML = `<g ${SCREEN_ONLY}>${dots.join('')}</g>`
     return true
   }
 }

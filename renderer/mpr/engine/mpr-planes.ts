@@ -2,6 +2,7 @@
 import { grownCamera, reshapedView, standardCamera, type ShapedView } from '#shared/geometry/body-planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { movedTo } from '#shared/geometry/view-camera.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
 import { pointOfPlace, voxelCentreNear } from '#shared/geometry/volume-grid.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followViewport, untilDrawn, type Plane, type SeriesVolume, type VoiRange,
@@ -29,10 +30,15 @@ let shown: Shown | undefined
 
 export const shownVolume = (): SeriesVolume | undefined => shown?.volume
 
-/** Each view as it was when its camera was last adapted to its size. */
-const shaped = new Map<Plane, ShapedView>()
+/** Each view as it was when its camera was last adapted to its size, and that size in px. */
+const shaped = new Map<Plane, ShapedView & { readonly size: Size }>()
 
 export const aspectOfPlane = (plane: Plane): number => shaped.get(plane)?.aspect ?? 1
+
+/** A view that is hidden now has the size that it had before. */
+export const sizeOfPlane = (plane: Plane): Size => shaped.get(plane)!.size
+
+const sizeOf = ({ clientWidth: width, clientHeight: height }: HTMLElement): Size => ({ width, height })
 
 const forEachPlane = (work: (plane: Plane) => PlaneCamera) => Object.fromEntries(PLANES.map((plane) => [plane, work(plane)])) as PlaneCameras
 
@@ -40,8 +46,9 @@ const forEachPlane = (work: (plane: Plane) => PlaneCamera) => Object.fromEntries
 function placeCameras({ cameras }: MprView, { volume: { grid }, elements }: Shown): void {
   setCameras(forEachPlane((plane) => {
     const before = shaped.get(plane)!
-    const view = reshapedView(grid, before, cameras[plane], isSeen(elements[plane]) ? aspectOf(elements[plane]) : before.aspect)
-    shaped.set(plane, view)
+    const element = elements[plane]
+    const view = reshapedView(grid, before, cameras[plane], isSeen(element) ? aspectOf(element) : before.aspect)
+    shaped.set(plane, { ...view, size: isSeen(element) ? sizeOf(element) : before.size })
     return view.camera
   }))
 }
@@ -52,7 +59,7 @@ function firstView({ seriesInstanceUID, volume: { grid, tiltCorrection }, range,
   const cameras = forEachPlane((plane) => {
     const aspect = aspectOf(elements[plane])
     const camera = standardCamera(plane, grid, aspect)
-    shaped.set(plane, { camera, aspect })
+    shaped.set(plane, { camera, aspect, size: sizeOf(elements[plane]) })
     return crossing ? movedTo(camera, crossing) : camera
   })
   return { seriesInstanceUID, grid, isUpright: tiltCorrection.applied, cameras, range: ownRange, ownRange }

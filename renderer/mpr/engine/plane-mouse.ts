@@ -11,7 +11,7 @@ import { deselectAnnotations, isDrawingAt, selectedAnnotations, showLoupe, type 
 import { debugLog } from '../../ui/index.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { brightestPointAlongRay } from '../planes/brightest-point.ts'
-import { gripAt, type Grip } from '../planes/crosshair-lines.ts'
+import { gripAt, isInRing, type Grip } from '../planes/crosshair-lines.ts'
 import { drawsInPlanes, shouldJumpOnClick } from '../planes/mpr-tools.ts'
 import { crossingOf, PLANES } from '../planes/mpr-cameras.ts'
 import { mprControls } from './controls.ts'
@@ -25,8 +25,6 @@ export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>
 
 /** A press that moves further than this is a drag and no click. */
 const CLICK_PX = 3
-/** While another tool has the left button, one must come closer to the lines to take hold of them. */
-const REACH_BESIDE_TOOL = 0.5
 
 const placeInPlane = (plane: Plane, event: MouseEvent): Point => placeIn(planeViewport(plane)!.element, event)
 
@@ -44,9 +42,9 @@ const pointIn = (plane: Plane, place: Point) => planeViewport(plane)!.canvasToWo
 
 function gripIn(plane: Plane, place: Point): Grip | undefined {
   const crosshair = crosshairIn(plane)
-  const { tool } = mprControls.getState()
-  if (!crosshair || drawsInPlanes(tool) || isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
-  return gripAt(place, crosshair.lines, crosshair.centre, tool === 'crosshairs' ? 1 : REACH_BESIDE_TOOL)
+  // Otherwise nothing could be measured where the planes cross.
+  if (!crosshair || drawsInPlanes(mprControls.getState().tool) || isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
+  return gripAt(place, crosshair.lines, crosshair.centre)
 }
 
 /** Starts a drag and answers the function that takes each further place of the pointer. */
@@ -93,24 +91,29 @@ function keepHold(plane: Plane, { move, end }: Hold): void {
   window.addEventListener('mouseup', release, { signal })
 }
 
-/**
- * Moves the crossing to where the user has clicked or, in a slab that shows the brightest points, to the bright point
- * seen there.
- */
-function click(plane: Plane, place: Point): void {
+/** In a slab that shows the brightest points, moves the planes to the bright point seen at the place. */
+function jumpToBrightest(plane: Plane, place: Point): void {
   const { slab, tool } = mprControls.getState()
   const { view } = mprView.getState()
   const volume = shownVolume()
-  if (!view || !volume) return
-  const point = pointIn(plane, place)
-  // The press may have held a single line, which moved only one plane.
-  if (tool === 'crosshairs') setMprCrosshairWorldCenter(point, othersThan(plane))
-  const brightest = shouldJumpOnClick(slab, tool) && brightestPointAlongRay(volume, point, view.cameras[plane].normal, slab.thicknessMm)
-  debugLog('mip-jump', { plane, point, brightest })
+  if (!view || !volume || !shouldJumpOnClick(slab, tool)) return
+  const brightest = brightestPointAlongRay(volume, pointIn(plane, place), view.cameras[plane].normal, slab.thicknessMm)
   if (!brightest) return
   setMprCrosshairWorldCenter(brightest)
   reportUsage({ type: 'featureUsed', feature: 'mip_jump' })
   reportUsage({ type: 'featureResult', feature: 'mip', result: 'ok' })
+}
+
+type Press = { readonly place: Point; readonly grip: Grip | undefined }
+
+function click(plane: Plane, place: Point, { grip }: Press): void {
+  // The press may have held a single line, which moved only one plane. Beside a handle, it meant the handle.
+  if (mprControls.getState().tool === 'crosshairs' && grip?.kind !== 'rotate') setMprCrosshairWorldCenter(pointIn(plane, place), othersThan(plane))
+  try {
+    jumpToBrightest(plane, place)
+  } catch (error) {
+    debugLog('mip-jump', 'click jump failed', String(error))
+  }
 }
 
 /**
@@ -120,8 +123,8 @@ function click(plane: Plane, place: Point): void {
 export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   const end = new AbortController()
   const { signal } = end
-  /** Where the last press began, unless it was on a handle: there a click means the handle. */
-  let pressedAt: Point | undefined
+  /** The last press, unless it was on a drawing or in the ring of a handle. */
+  let pressed: Press | undefined
   const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
   const hint = (event: MouseEvent) => {
     const grip = event.buttons === 0 && isInView(event) ? gripIn(plane, placeInPlane(plane, event))?.kind : undefined
@@ -129,23 +132,23 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
     crosshairHint.setState({ grip: grip ?? null })
   }
   const down = (event: MouseEvent) => {
-    pressedAt = undefined
+    pressed = undefined
     crosshairHint.setState({ grip: null })
     if (event.button !== 0 || !isInView(event)) return
     const place = placeInPlane(plane, event)
     if (isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return
     deselectAnnotations(selectedAnnotations())
     const grip = gripIn(plane, place)
-    if (grip?.kind !== 'rotate') pressedAt = place
+    if (!isInRing(place, crosshairIn(plane)?.lines ?? [])) pressed = { place, grip }
     const hold = holdAt(plane, place, grip)
     if (!hold) return
     event.stopPropagation()
     keepHold(plane, hold)
   }
   const up = (event: MouseEvent) => {
-    if (!pressedAt || !isInView(event)) return
+    if (!pressed || !isInView(event)) return
     const place = placeInPlane(plane, event)
-    if (distanceInView(place, pressedAt) < CLICK_PX) click(plane, place)
+    if (distanceInView(place, pressed.place) < CLICK_PX) click(plane, place, pressed)
   }
   frame.addEventListener('mousedown', down, { capture: true, signal })
   frame.addEventListener('click', up, { signal })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { standardCamera } from '#shared/geometry/body-planes.ts'
 import { turnedAbout } from '#shared/geometry/view-camera.ts'
-import { crosshairLines, gripAt } from './crosshair-lines.ts'
+import { crosshairLines, gripAt, isInRing } from './crosshair-lines.ts'
 import { PLANES, type PlaneCameras } from './mpr-cameras.ts'
 
 const grid = {
@@ -40,6 +40,7 @@ it.each([
   expect(gripAt(point, crosshairLines(cameras, 'axial', centre, size), centre)).toEqual(grip)
 })
 
-it('leaves more room where the mouse has other work', () => {
-  expect(gripAt([300, 58], crosshairLines(cameras, 'axial', centre, size), centre, 0.5)).toBeUndefined()
+it('counts the edge of a ring as the ring', () => {
+  const lines = crosshairLines(cameras, 'axial', centre, size)
+  expect([[164, 58], [164, 58.1]].map(([x, y]) => isInRing([x!, y!], lines))).toEqual([true, false])
 })

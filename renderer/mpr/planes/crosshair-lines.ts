@@ -30,13 +30,17 @@ export type Grip = { readonly kind: 'rotate' | 'center' } | { readonly kind: 'mo
 
 /** How close a press must be, in pixels. */
 const REACH = { rotate: 16, center: 12, move: 10 }
+/** The radius of the ring that is drawn around each handle. */
+export const RING_PX = 8
 
-/** A `reach` below 1 leaves more of the view to the tool that has the left button. */
-export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point, reach = 1): Grip | undefined {
-  if (lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) < REACH.rotate * reach))) return { kind: 'rotate' }
-  if (distanceInView(point, centre) < REACH.center * reach) return { kind: 'center' }
+export const isInRing = (point: Point, lines: readonly CrosshairLine[]): boolean =>
+  lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) <= RING_PX))
+
+export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point): Grip | undefined {
+  if (lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) < REACH.rotate))) return { kind: 'rotate' }
+  if (distanceInView(point, centre) < REACH.center) return { kind: 'center' }
   const [nearest] = lines
     .map(({ plane, ends }) => ({ plane, away: distanceToLine(point, ...ends) }))
     .toSorted((a, b) => a.away - b.away)
-  return nearest && nearest.away <= REACH.move * reach ? { kind: 'move', plane: nearest.plane } : undefined
+  return nearest && nearest.away <= REACH.move ? { kind: 'move', plane: nearest.plane } : undefined
 }

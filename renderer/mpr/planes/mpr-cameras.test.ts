@@ -63,10 +63,11 @@ it('stays on its slice when more of the series is found, and shows all of it whe
 })
 
 it('pans a view no further than it takes to see the point', () => {
-  expect(keptInSight(axial, [80, 20, 18], 1)).toBe(axial)
-  // The right edge of this view lies at 99 mm.
-  const { centre } = keptInSight(axial, [109, 20, 18], 1)
-  expect(centre).toEqual(near([109 - 50 + 3, 29.5, 16]))
+  // The view is 100 mm wide, so a pixel is half a millimetre. Its right edge lies at 99 mm.
+  const size = { width: 200, height: 200 }
+  expect(keptInSight(axial, [80, 20, 18], size)).toBe(axial)
+  const { centre } = keptInSight(axial, [109, 20, 18], size)
+  expect(centre).toEqual(near([109 - 50 + 5, 29.5, 16]))
 })
 
 it('keeps a point in the volume, however that lies in the patient', () => {

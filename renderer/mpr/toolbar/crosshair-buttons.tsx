@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { IconButton, Menu, MenuItem, MenuSwitch } from '../../ui/index.ts'
 import { MoreButton, SplitButton } from '../../volume-window/index.ts'
 import { mprControls, toggleMprCrosshairsVisible } from '../engine/controls.ts'
-import { centerAllMprCrosshairs, syncMprCrosshairsFromCameras } from '../engine/crosshairs.ts'
+import { resetMprView, syncMprCrosshairsFromCameras } from '../engine/crosshairs.ts'
 import { mprArrangement } from '../grid/layouts.ts'
 
 export function CrosshairButtons() {
@@ -14,7 +14,7 @@ export function CrosshairButtons() {
     <SplitButton>
       <IconButton label={t('mpr.tools.crosshair')} icon={<Crosshair />} pressed={areCrosshairsShown || undefined} onClick={toggleMprCrosshairsVisible} />
       <Menu label={t('mpr.crosshair.menuTitle')} width={200} trigger={<MoreButton label={t('mpr.crosshair.menuTitle')} />}>
-        <MenuItem onSelect={centerAllMprCrosshairs}>{t('mpr.crosshair.centerAll')}</MenuItem>
+        <MenuItem onSelect={resetMprView}>{t('mpr.crosshair.centerAll')}</MenuItem>
         <MenuItem onSelect={() => syncMprCrosshairsFromCameras(mprArrangement.getState().active)}>{t('mpr.crosshair.sync')}</MenuItem>
         <MenuSwitch checked={autoCenter} onChange={(isOn) => mprControls.setState({ autoCenter: isOn })}>
           {t('mpr.crosshair.autoCenter')}
