@@ -1,4 +1,4 @@
-import { Minus, Plus, Undo2 } from 'lucide-react'
+import { Minus, Plus } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import type { OnProgress } from '../../../../workers/lesions/run/jobs.ts'
 import { undoDrawing, useHistory } from '../../../tools/index.ts'
@@ -71,7 +71,7 @@ export function CorrectionCard({ flow, isReady, onOpenSlice }: CorrectionCardPro
           label={t('slice.brush.sizeUp')} icon={<Plus />} disabled={!isReady || hand.brushMm >= BRUSH_SIZE_MAX_MM}
           onClick={() => changeHand(cell, { brushMm: hand.brushMm + BRUSH_SIZE_STEP_MM })}
         />
-        <Button variant="quiet" icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('slice.undo')}</Button>
+        <Button variant="quiet" disabled={!canUndo} onClick={() => void undoDrawing()}>{t('slice.undo')}</Button>
         <OutlineOpacitySlider isCompact />
       </div>
       <Halves>
