@@ -127,7 +127,7 @@ it('leads to a key image from any plane, marks no other slice as one, and says s
   await page.keyboard.press('Escape')
 })
 
-it('brings a point into view on every plane, and marks it nowhere else', async () => {
+it('brings a point into view on every plane, and marks it there, also once the user has scrolled on', async () => {
   const cross = (number: number) => cell(number).locator('[data-qa=patient-cursor] path')
   const isMarked = async (number: number) => (await cross(number).getAttribute('d')) !== ''
   await plane(1, 'Coronal')
@@ -153,12 +153,12 @@ it('brings a point into view on every plane, and marks it nowhere else', async (
   await shows(1, 'z 0')
   await plane(1, 'Sagittal')
   await shows(1, 'x 24')
-  // Cells that cross the one that scrolls stay with the point, and the cross goes where the point is no longer seen.
+  // Cells that cross the one that scrolls stay with the point.
   await use(3)
   await cell(3).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
   await shows(3, 'z 10')
   await shows(2, 'x 24')
-  expect([await isMarked(2), await isMarked(3)]).toEqual([true, false])
+  expect([await isMarked(2), await isMarked(3)]).toEqual([true, true])
 })
 
 it('shows a drawing on its own series alone, also where a plane of another one lies at the same place', async () => {

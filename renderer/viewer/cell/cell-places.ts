@@ -7,7 +7,7 @@ import {
 } from '../../imaging/index.ts'
 import { pause } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
-import { imageBeside, imageThrough, liesIn } from '../loading/frame-planes.ts'
+import { imageBeside, imageThrough } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from '../state/place.ts'
@@ -31,8 +31,8 @@ export type CellPlaces = {
   noteDrawn(): void
   /** Leads the cell to a place. Settles once that is on screen, or with false if it cannot be shown or the user has gone elsewhere. */
   goTo(place: Place): Promise<boolean>
-  /** Whether the slice on screen holds this point of the patient. */
-  holds(point: PatientPoint): boolean
+  /** Where a point of the patient lies in the cell, after it is dropped onto the image. Undefined if it cannot be compared with the image. */
+  placeOf(point: PatientPoint): readonly [x: number, y: number] | undefined
   /** Scrolls to a slice of what is on screen. Slices count from 1. */
   showSlice(slice: number): void
   /** The slice that was asked for last. Its image may still be loading. The next step goes on from there. */
@@ -158,11 +158,9 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
       drawn = { image: imageOnScreen(state.getState()), slice: noteDrawnSlice(viewportId) }
     },
     goTo,
-    holds(point) {
+    placeOf({ position, frameOfReference }) {
       const view = readyView()
-      if (!view) return false
-      if (!view.isRebuilt) return liesIn(loader.state.getState().frames, view.imageId() ?? '', point)
-      return mayShareSpace(point.frameOfReference, view.frameOfReference()) && view.sliceThrough(point.position) === view.slice().shown
+      return view && mayShareSpace(frameOfReference, view.frameOfReference()) ? view.placeOf(position) : undefined
     },
     showSlice(slice) {
       begin()

@@ -14,7 +14,7 @@ const GAP_RADIUS = 12
 
 type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
 
-/** Marks the picked point with a cross in all cells whose slice holds it. In the active cell the user picks it by pressing and dragging. */
+/** Marks the picked point with a cross in all cells, also where it lies before or behind the slice. In the active cell the user picks it by pressing and dragging. */
 export function CursorLayer(props: CursorProps) {
   const isActive = useIsActive(props.cell)
   const isOn = useStore(linkedViews, ({ cursor }) => cursor)
@@ -43,8 +43,7 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
     const draw = () => {
       const { point } = linkedViews.getState()
       if (isCovered(cell.viewportId)) return
-      const view = cellView(cell.viewportId)
-      const place = point && cell.holds(point) ? view?.placeOf(point.position) : undefined
+      const place = point && cell.placeOf(point)
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
     }
     draw()

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { imageBeside, imageThrough, liesIn } from './frame-planes.ts'
+import { imageBeside, imageThrough } from './frame-planes.ts'
 import type { StackFrame } from './stack-frames.ts'
 
 const AXIAL = [1, 0, 0, 0, 1, 0] as const
@@ -36,15 +36,4 @@ it('compares places only within one space', () => {
   expect([undefined, 'now', 'then'].map((frameOfReference) => imageThrough(stack, { ...point, frameOfReference }, NONE))).toEqual([
     'axial 0,0,10', 'axial 0,0,10', undefined,
   ])
-  expect(liesIn(stack, 'axial 0,0,10', { ...point, frameOfReference: 'then' })).toBe(false)
-})
-
-it.each([
-  ['slices beside each other', heights(0, 4, 8), [2, 6]],
-  ['slices with a gap in which one is missing', heights(0, 4, 12), [2, 6]],
-  ['a single image', heights(4), [3, 5]],
-])('tells which points lie in a slice: %s', (_, places, [from, to]) => {
-  const stack = images(AXIAL, places)
-  const holds = (z: number) => liesIn(stack, 'axial 0,0,4', { position: [9, 9, z] })
-  expect([from! - 0.1, from!, to!, to! + 0.1].map(holds)).toEqual([false, true, true, false])
 })

@@ -1,8 +1,6 @@
 /** Finds the acquired image that lies nearest to a place in the patient. */
-import { SAME_POSITION_MM, SPACING_MARGIN_MM } from '#shared/geometry/slices/slice-limits.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import { planesParallel, signedDistanceToPlane } from '#shared/geometry/planes.ts'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { remember } from '#shared/remember.ts'
 import { mayShareSpace, type ImageId } from '../../imaging/index.ts'
 import type { PatientPoint, PlacedPlane } from '../state/place.ts'
@@ -41,15 +39,4 @@ export function imageThrough(frames: readonly StackFrame[], point: PatientPoint,
 export function imageBeside(frames: readonly StackFrame[], plane: PlacedPlane, lost: ReadonlySet<ImageId>): ImageId | undefined {
   const parallel = placed(frames).filter((frame) => inSpaceOf(plane)(frame) && planesParallel(frame.normal, plane.normal))
   return nearest(parallel, ({ ipp }) => signedDistanceToPlane(ipp, plane.ipp, plane.normal), lost)
-}
-
-/** Whether the point lies in the slice that the image shows, and not in the one beside it or in the gap between them. */
-export function liesIn(frames: readonly StackFrame[], shown: ImageId, point: PatientPoint): boolean {
-  const all = placed(frames)
-  const own = all.find(({ imageId }) => imageId === shown)
-  if (!own || !inSpaceOf(point)(own)) return false
-  const distanceTo = (place: Vector3) => Math.abs(signedDistanceToPlane(place, own.ipp, own.normal))
-  const gaps = all.filter(({ normal }) => planesParallel(normal, own.normal)).map(({ ipp }) => distanceTo(ipp)).filter((gap) => gap > SAME_POSITION_MM)
-  const gap = gaps.length > 0 ? gaps.reduce((least, each) => Math.min(least, each)) : 0
-  return distanceTo(point.position) <= Math.max(gap, own.instance.sliceThickness ?? 0) / 2 + SPACING_MARGIN_MM
 }
