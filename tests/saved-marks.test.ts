@@ -51,7 +51,7 @@ beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-saved-'))
   const head = { Rows: SIDE, Columns: SIDE, WindowCenter: 50, WindowWidth: 100, SeriesDescription: 'Head' }
   const images = makeSeries({ slices: 40 }, head).map(completeAttributes)
-  const [, second, , , fifth] = images as { SeriesInstanceUID: string; SOPInstanceUID: string }[]
+  const [, second, , , fifth, , , , ninth, tenth] = images as { SeriesInstanceUID: string; SOPInstanceUID: string }[]
   const keyObject = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 }
   const unsafe = { '00080100:SH': '113037', '00080102:SH': 'DCM', '00080104:LO': UNSAFE }
   const keyImages = [fifth!, { SOPInstanceUID: '1.2.3' }, second!].map(({ SOPInstanceUID }) =>
@@ -63,6 +63,8 @@ beforeAll(async () => {
   await writeFiles(folder, {
     film: makeDicom({ ...head, SeriesNumber: 2, SeriesDescription: 'Film', ...overlay }),
     PR: makeDicom(presentationState([second!], { SeriesNumber: 8, ...saved })),
+    PR2: makeDicom(presentationState([tenth!], { SeriesNumber: 8, ...window(50, 20) })),
+    PR3: makeDicom(presentationState([ninth!, tenth!], { SeriesNumber: 8, ...window(25, 50) })),
     KO: makeDicom(report('Of interest', keyImages, keyObject)),
     KO2: makeDicom(report('', keyImages.slice(2), { ...keyObject, ConceptNameCodeSequence: [unsafe] })),
   })
@@ -104,6 +106,23 @@ it('shows an image as it was saved, and the next one as the user had it', async 
   await slice(2)
   await shows(OWN)
   expect(await box().isChecked()).toBe(false)
+})
+
+it('stays with the file that the user has switched on, also where another one comes first', async () => {
+  await scroll(8)
+  await slice(9)
+  await box().check()
+  await cell().getByText('WL: 25 · WW: 50').waitFor()
+  await scroll(1)
+  await slice(10)
+  await cell().getByText('WL: 25 · WW: 50').waitFor()
+  await page.getByRole('combobox', { name: 'Saved presentation' }).click()
+  await page.getByRole('option', { name: 'Presentation 1' }).click()
+  await cell().getByText('WL: 50 · WW: 20').waitFor()
+  await scroll(-1)
+  await slice(9)
+  await cell().getByText('WL: 25 · WW: 50').waitFor()
+  await box().uncheck()
 })
 
 it('keeps the look that the user has chosen while another cell is active, and while there is no cell at all', async () => {
@@ -157,8 +176,14 @@ it('leads to the images that were picked out, and to no others', async () => {
   const planes = await opened
   await cell().waitFor({ state: 'detached' })
   await row(/slice 5/).click()
+  const width = page.getByLabel('WW', { exact: true })
+  await width.fill('200.5')
+  await width.press('Enter')
   await planes.close()
   await slice(5)
+  await cell().getByText('WL: 50 · WW: 200.5').waitFor()
+  await width.fill('100')
+  await width.press('Enter')
 })
 
 it('lays what the file draws over its image on its pixels, however that is turned', async () => {

@@ -25,7 +25,7 @@ export const presentations = createStore<ReadonlyMap<string, readonly LoadedPres
 type PresentationChoice = {
   /** The UID of the series for which a presentation is switched on. Null while none is. */
   readonly shownFor: string | null
-  /** The file that the user has chosen last. If it says nothing about an image, the first file that does is used. */
+  /** The file that the user has chosen or switched on last. If it says nothing about an image, the first file that does is used. */
   readonly filePath: string | null
 }
 
@@ -35,7 +35,7 @@ export const presentationChoice = createStore(() => NOTHING_CHOSEN)
 
 export const forgetPresentationChoice = (): void => presentationChoice.setState(NOTHING_CHOSEN)
 export const selectPresentation = (filePath: string): void => presentationChoice.setState({ filePath })
-export const switchPresentationOn = (seriesUID: string): void => presentationChoice.setState({ shownFor: seriesUID })
+export const switchPresentationOn = (seriesUID: string, filePath: string): void => presentationChoice.setState({ shownFor: seriesUID, filePath })
 export function switchPresentationOff(): void {
   if (presentationChoice.getState().shownFor !== null) presentationChoice.setState({ shownFor: null })
 }

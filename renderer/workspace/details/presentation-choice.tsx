@@ -26,15 +26,15 @@ export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) 
   const { t } = useTranslation('viewer')
   const study = useStore(cell.listed, (listed) => listed.study)
   const loaded = useStore(presentations, (all) => all.get(study.key))
-  const { matching, shown } = useStore(cell.state, ({ saved }) => saved)
-  const filePath = useStore(presentationChoice, (choice) => choice.filePath)
+  const matching = useStore(cell.state, ({ saved }) => saved.matching)
+  const { shownFor, filePath } = useStore(presentationChoice)
   if (study.presentationStates.length === 0 || loaded?.length === 0) return null
   const chosen = preferredPresentation(matching, filePath)
   const unread = countUnreadPresentations(study)
 
   const show = (isOn: boolean) => {
-    if (!isOn) return switchPresentationOff()
-    switchPresentationOn(cell.seriesUID)
+    if (!isOn || !chosen) return switchPresentationOff()
+    switchPresentationOn(cell.seriesUID, chosen.filePath)
     reportUsage({ type: 'featureUsed', feature: 'presentation_state' })
     reportUsage({ type: 'featureResult', feature: 'gsps', result: 'ok' })
   }
@@ -44,18 +44,20 @@ export function PresentationChoice({ cell, disabled }: PresentationChoiceProps) 
         icon={Highlighter}
         label={t('presentationState.show')}
         hint={loaded && !chosen ? t('presentationState.noneForImage') : undefined}
-        checked={shown !== undefined}
+        checked={chosen !== undefined && shownFor === cell.seriesUID}
         disabled={disabled || !chosen}
         onChange={show}
       />
       {chosen && matching.length > 1 && (
-        <Select
-          label={t('presentationState.select')}
-          options={matching.map((each, at) => ({ value: each.filePath, text: nameOf(each, at, t) }))}
-          value={chosen.filePath}
-          disabled={disabled}
-          onChange={selectPresentation}
-        />
+        <div className={styles.details}>
+          <Select
+            label={t('presentationState.select')}
+            options={matching.map((each, at) => ({ value: each.filePath, text: nameOf(each, at, t) }))}
+            value={chosen.filePath}
+            disabled={disabled}
+            onChange={selectPresentation}
+          />
+        </div>
       )}
       {chosen?.partial && <p className={styles.hint}>{t('presentationState.partial')}</p>}
       {chosen?.truncated && <p className={styles.hint}>{t('presentationState.truncated')}</p>}
