@@ -47,7 +47,6 @@ it('sets the window in exact numbers and keeps it where they are none', async ()
   await page.keyboard.press('Tab')
   await says('WL -600 · WW 1500')
   for (const [name, text, refusal] of [
-    ['WL', '', 'Enter a valid window level (WL).'],
     ['WL', '1e999', 'Enter a valid window level (WL).'],
     ['WW', '0', 'Window width (WW) must be greater than 0.'],
   ] as const) {
@@ -56,7 +55,12 @@ it('sets the window in exact numbers and keeps it where they are none', async ()
     await says(refusal)
   }
   expect([await field('WL').inputValue(), await field('WW').inputValue()]).toEqual(['-600', '1500'])
-  await page.getByText('WL: -600 · WW: 1500').waitFor()
+  await field('WL').fill('40.5')
+  await field('WL').press('Enter')
+  await page.getByText('WL: 40.5 · WW: 1500').waitFor()
+  await field('WL').fill('')
+  await field('WL').press('Enter')
+  await page.getByText('WL: 0 · WW: 1500').waitFor()
 })
 
 it('shows no window for a series without an image, and marks it in the list although all its files were read', async () => {

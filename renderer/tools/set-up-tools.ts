@@ -2,7 +2,7 @@
 import { useStore } from 'zustand'
 import { redrawAnnotations, setUpTool } from '../imaging/index.ts'
 import { i18n } from '../ui/index.ts'
-import { takeCalibrationLine } from './calibration/calibrations.ts'
+import { calibrationFactor, takeCalibrationLine } from './calibration/calibrations.ts'
 import { followDrawings } from './drawings/drawings.ts'
 import { TOOLS, type Tool } from './records/tools.ts'
 import { drawingChoices } from './styles/drawing-choices.ts'
@@ -16,5 +16,6 @@ for (const { toolkit, lines, setUp } of Object.values<Tool>(TOOLS)) {
   const getTextLines: Lines = (...drawing) => (lines && areMeasurementLabelsVisible() ? lines(...drawing) : [])
   setUpTool(toolkit, (viewportId) => ({ ...(lines && { getTextLines }), ...setUp?.(viewportId) }))
 }
+setUpTool('ScaleOverlay', () => ({ calibrationFactor }))
 i18n.on('languageChanged', () => redrawAnnotations())
 followDrawings({ claim: takeCalibrationLine })

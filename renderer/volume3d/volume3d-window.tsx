@@ -21,9 +21,10 @@ export function Volume3dWindowApp() {
 }
 
 const viewFor = (isLight: boolean) => (props: VolumeViewProps) => (
-  <Volume3dView {...props} isLight={isLight}>
+  <>
+    <Volume3dView {...props} isLight={isLight} />
     <PlanningPanel session={props.session} />
-  </Volume3dView>
+  </>
 )
 
 const [LightView, NormalView] = [viewFor(true), viewFor(false)]

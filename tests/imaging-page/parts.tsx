@@ -1,9 +1,10 @@
 import { createRoot } from 'react-dom/client'
-import { stackView } from '../../renderer/imaging/index.ts'
 import { CalibrationControl, CalibrationDialog, DrawingTextPrompt, HistogramSection, StylePanel } from '../../renderer/tools/index.ts'
 
 const container = document.createElement('div')
 const root = createRoot(container)
+
+const SERIES = { seriesUID: 'cell', holds: () => true }
 
 /** Shows the panels that belong to the drawings on the image, such as the histogram of a region. */
 export function showParts(isActive = true): void {
@@ -11,7 +12,7 @@ export function showParts(isActive = true): void {
   root.render(
     <>
       <DrawingTextPrompt viewportId="cell" isActive={isActive} />
-      <CalibrationControl imageId={stackView('cell')?.imageId()} />
+      <CalibrationControl series={SERIES} />
       <CalibrationDialog />
       <StylePanel />
       <HistogramSection />

@@ -8,7 +8,6 @@ import { framesInFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isSameObject, listedObject } from '#shared/images/listed-object.ts'
 import { parseDicomLimitCode } from '#shared/settings/limits.ts'
-import { studyKeyOf } from '#shared/studies/study-key.ts'
 import { isOpticalReadAborted, OPTICAL_READ_ABORTED } from '#shared/errors/read-aborted.ts'
 import { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { numbersOf, type ImageHeader } from '../headers/header-values.ts'
@@ -75,12 +74,6 @@ function fileOf(instance: InstanceRecord): DicomFile {
 }
 
 const NO_OVERLAYS: readonly StoredOverlay[] = []
-
-/** Names the series of one patient. All its phases share the name, and other patients' files may state the same UID. */
-export function seriesOfImage(imageId: ImageId): string | undefined {
-  const file = filesById.get(fileIdOf(imageId))
-  return file && studyKeyOf(file.seriesUID, file.instance)
-}
 
 /** The path of the file that holds the image. */
 export const pathOfImage = (imageId: ImageId): string | undefined => filesById.get(fileIdOf(imageId))?.instance.filePath

@@ -2,6 +2,7 @@ import { Enums, utilities } from '@cornerstonejs/metadata'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
+import { states } from '../headers/image-plane.ts'
 import { patientToPixel, pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
 import { liesAcrossScales, liesOffScale, regionScaleAt, type Scale } from '../headers/ultrasound-spacing.ts'
 
@@ -21,7 +22,7 @@ export type ToMeasure = {
   /** Distances between these points are in `unit`. */
   readonly points: readonly Vector3[]
   readonly unit: string
-  /** Where the user may tell the program how long a pixel is. */
+  /** Absent where the file says how large a pixel is in the patient. Elsewhere the user may tell it. */
   readonly toCalibrate?: {
     /** Their distances are true but for the factor that the user tells. */
     readonly points: readonly Vector3[]
@@ -38,7 +39,10 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   const header = headerOfImage(imageId)
   const unit = lengthUnitOf(imageId)
   const hasRegions = header?.SequenceOfUltrasoundRegions !== undefined
-  if (!header || (unit !== 'px' && !hasRegions)) return { points, unit }
+  if (!header) return { points, unit }
+  const isRadiograph = unit !== 'px' && unit !== 'mm'
+  if (isRadiograph && !states(header, 'PixelSpacing')) return { points, unit, toCalibrate: { points } }
+  if (unit !== 'px' && !hasRegions) return { points, unit }
 
   const pixels = points.map((point) => patientToPixel(imageId, point)!)
   // The drawing itself lies on an image on which pixels that are not square have their true shape.

@@ -1,8 +1,9 @@
 import { BaseVolumeViewport, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import { distanceBetween } from '#shared/geometry/vectors.ts'
+import type { ImageId } from '../headers/image-id.ts'
 import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
-import { placesInPatient } from '../measure/target.ts'
+import { imageLike, placesInPatient } from '../measure/target.ts'
 import { scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from '../stack/viewports.ts'
 
@@ -15,6 +16,9 @@ const LABEL_PX = 54
 const LABEL_HEIGHT_PX = 12
 const SVG = 'http://www.w3.org/2000/svg'
 
+/** Answers what the user's own calibration multiplies the lengths on an image by, if there is one. */
+type CalibrationFactor = (imageId: ImageId) => number | undefined
+
 /**
  * Replaces the toolkit's scale bar, whose length lags behind the zoom and which is missing from the second series in a
  * cell on.
@@ -22,8 +26,10 @@ const SVG = 'http://www.w3.org/2000/svg'
 export class ScaleOverlayTool extends AnnotationDisplayTool {
   static override toolName = 'ScaleOverlay'
 
+  declare configuration: { readonly calibrationFactor?: CalibrationFactor }
+
   override renderAnnotation({ viewport }: Types.IEnabledElement, drawing: ToolTypes.SVGDrawingHelper): boolean {
-    const mmPerPixel = mmPerCanvasPixel(viewport)
+    const mmPerPixel = mmPerCanvasPixel(viewport, this.configuration.calibrationFactor)
     if (mmPerPixel === undefined) return false
     const { clientWidth, clientHeight } = viewport.element
     const lengthMm = scaleLengthMm(clientWidth * mmPerPixel)
@@ -60,14 +66,15 @@ const SAME_SCALE = 0.01
  * Absent where the file does not say how large a pixel is, and where one scale would not hold for all directions: on the
  * askew planes of a series with a tilted gantry.
  */
-function mmPerCanvasPixel(viewport: Types.IEnabledElement['viewport']): number | undefined {
-  const stack = getStackViewport(viewport.id)
-  const imageId = stack?.getCurrentImageId()
-  if (stack && !(imageId && pixelSpacingOfImage(imageId))) return undefined
+function mmPerCanvasPixel(viewport: Types.IEnabledElement['viewport'], calibrationFactor: CalibrationFactor = () => undefined): number | undefined {
+  const volumeId = viewport instanceof BaseVolumeViewport ? (viewport.getVolumeId() ?? '') : undefined
+  const imageId = (volumeId === undefined ? getStackViewport(viewport.id)?.getCurrentImageId() : imageLike(volumeId)) ?? ''
+  const factor = calibrationFactor(imageId) ?? (volumeId !== undefined || pixelSpacingOfImage(imageId) ? 1 : undefined)
+  if (!factor) return undefined
   const shown = ([[0, 0], ...WAYS] as Types.Point2[]).map((place) => viewport.canvasToWorld(place))
-  const [start, ...ends] = viewport instanceof BaseVolumeViewport ? placesInPatient(viewport.getVolumeId() ?? '', shown) : shown
+  const [start, ...ends] = volumeId === undefined ? shown : placesInPatient(volumeId, shown)
   const [mm = NaN, ...others] = ends.map((end) => distanceBetween(start!, end) / 100)
-  return mm > 0 && others.every((other) => Math.abs(other / mm - 1) <= SAME_SCALE) ? mm : undefined
+  return mm > 0 && others.every((other) => Math.abs(other / mm - 1) <= SAME_SCALE) ? mm * factor : undefined
 }
 
 function barPath(left: number, bottom: number, length: number): string {

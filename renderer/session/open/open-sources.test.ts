@@ -68,7 +68,7 @@ it('leaves nothing of a source to the next one, though its images have the same 
   const drawing = { annotationUID: 'line', metadata: { toolName: 'Length', referencedImageId: before }, data: {} } as unknown as Annotation
   const hide = showDrawingsOn(before!)
   exchangeAnnotations([], [drawing])
-  calibrations.setState({ awaited: '1' })
+  calibrations.setState({ awaited: { seriesUID: '1', holds: () => true } })
   expect(allAnnotations()).toEqual([drawing])
   void openFolderPath('/exam')
   hide()

@@ -8,10 +8,10 @@ import { calibrations, cancelCalibration, finishCalibration } from './calibratio
 /** Asks for the true length of the line that the user has drawn to calibrate a series. Each window needs it only once. */
 export function CalibrationDialog() {
   const line = useStore(calibrations, (state) => state.line)
-  return line && <TrueLengthDialog length={line.length} />
+  return line && <TrueLengthDialog {...line} />
 }
 
-function TrueLengthDialog({ length }: { readonly length: number }) {
+function TrueLengthDialog({ length, unit }: { readonly length: number; readonly unit: string }) {
   const { t } = useTranslation('viewer')
   const [text, setText] = useState('')
   const [isRefused, setIsRefused] = useState(false)
@@ -44,7 +44,7 @@ function TrueLengthDialog({ length }: { readonly length: number }) {
           submit()
         }}
       >
-        <p>{t('calibration.prompt', { measured: formatNumber(length, { decimals: 1 }), unit: 'px' })}</p>
+        <p>{t('calibration.prompt', { measured: formatNumber(length, { decimals: 1 }), unit })}</p>
         <label>
           {t('calibration.mmLabel')}
           <input

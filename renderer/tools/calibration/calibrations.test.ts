@@ -2,16 +2,23 @@ import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { beforeAll, expect, test } from 'vitest'
 import { distanceBetween } from '#shared/geometry/vectors.ts'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
-import { imageIdsOfInstance, seriesOfImage, type Annotation } from '../../imaging/index.ts'
-import { finishCalibration, startCalibration, takeCalibrationLine, toMeasureCalibrated } from './calibrations.ts'
+import { imageIdsOfInstance, type Annotation } from '../../imaging/index.ts'
+import {
+  calibrationFactor, calibrations, finishCalibration, startCalibration, takeCalibrationLine, toMeasureCalibrated, type CalibratedSeries,
+} from './calibrations.ts'
 
 const NO_SIZE = { PixelSpacing: undefined }
 
 /** Draws a line of 40 pixels across an image of a series. */
-async function lineOn(seriesInstanceUID: string, attributes: Attributes = NO_SIZE, y = 0, patientName?: string): Promise<Annotation> {
-  const [referencedImageId] = imageIdsOfInstance({ filePath: `${seriesInstanceUID}${patientName}`, seriesInstanceUID, patientName, hasPixelData: true })
+async function lineOn(filePath: string, attributes: Attributes = NO_SIZE, y = 0): Promise<Annotation> {
+  const [referencedImageId] = imageIdsOfInstance({ filePath, hasPixelData: true })
   await utilities.addDicomPart10Instance(referencedImageId!, new Uint8Array(makeDicom(attributes)))
   return { metadata: { toolName: 'Length', referencedImageId }, data: { handles: { points: [[0, y, 0], [40, y, 0]] } } } as unknown as Annotation
+}
+
+const seriesOf = (seriesUID: string, lines: readonly Annotation[]): CalibratedSeries => {
+  const images = lines.map(({ metadata }) => metadata!.referencedImageId)
+  return { seriesUID, holds: (imageId) => images.includes(imageId) }
 }
 
 function textOf({ metadata, data }: Annotation): string {
@@ -21,20 +28,24 @@ function textOf({ metadata, data }: Annotation): string {
 
 beforeAll(() => registerDefaultProviders())
 
-test('what the user says of one line holds for its own series alone', async () => {
-  const [own, other] = [await lineOn('own'), await lineOn('other')]
-  startCalibration('own')
+test('what the user says of one line holds for its own series alone, and not for another phase of it', async () => {
+  const [own, other] = [await lineOn('phase 1'), await lineOn('phase 2')]
+  startCalibration(seriesOf('series:phase:1', [own]))
   expect([takeCalibrationLine(other), takeCalibrationLine(own)]).toEqual([false, true])
   finishCalibration(20)
   expect([own, other].map(textOf)).toEqual(['20 mm †', '40 px'])
 })
 
-test('it does not hold for another patient whose files have the same UIDs', async () => {
-  const [own, other] = [await lineOn('film', NO_SIZE, 0, 'Alpha'), await lineOn('film', NO_SIZE, 0, 'Beta')]
-  startCalibration(seriesOfImage(own.metadata!.referencedImageId!)!)
-  expect([takeCalibrationLine(other), takeCalibrationLine(own)]).toEqual([false, true])
+test('a radiograph can be calibrated unless it states the size of the pixels in the patient', async () => {
+  const radiograph = { Modality: 'DX', SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', ImagerPixelSpacing: [1, 1] }
+  const lines = [await lineOn('detector', { ...radiograph, ...NO_SIZE }), await lineOn('patient', { ...radiograph, PixelSpacing: [1, 1] })]
+  expect(lines.map(textOf)).toEqual(['40 mm Proj', '40 mm Proj'])
+  startCalibration(seriesOf('radiographs', lines))
+  expect(lines.toReversed().map(takeCalibrationLine)).toEqual([false, true])
+  expect(calibrations.getState().line).toMatchObject({ length: 40, unit: 'mm Proj' })
   finishCalibration(20)
-  expect([own, other].map(textOf)).toEqual(['20 mm †', '40 px'])
+  expect(lines.map(textOf)).toEqual(['20 mm †', '40 mm Proj'])
+  expect(lines.map(({ metadata }) => calibrationFactor(metadata!.referencedImageId!))).toEqual([0.5, undefined])
 })
 
 test('of two ultrasound regions that differ in their scale, each keeps its own', async () => {
@@ -45,9 +56,10 @@ test('of two ultrasound regions that differ in their scale, each keeps its own',
   const image = { ...NO_SIZE, Modality: 'US', SequenceOfUltrasoundRegions: [region(0, 0.04), region(50, 0.1), region(100, 0.04)] }
   const lines = [await lineOn('us', image, 20), await lineOn('us', image, 70), await lineOn('us', image, 120), await lineOn('us', image, 180)]
   expect(lines.map(textOf)).toEqual(Array(4).fill('40 px'))
-  startCalibration('us')
+  startCalibration(seriesOf('us', lines))
   takeCalibrationLine(lines[0]!)
   finishCalibration(20)
   // The last line lies below all regions of the image.
   expect(lines.map(textOf)).toEqual(['20 mm †', '40 mm', '20 mm †', '20 mm †'])
+  expect(calibrationFactor(lines[0]!.metadata!.referencedImageId!)).toBeUndefined()
 })

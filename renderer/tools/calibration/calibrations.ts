@@ -1,28 +1,36 @@
 /**
- * Some files do not say how large a pixel is. The user can then draw a line on something whose length he knows, and all
- * lengths in the series follow from that. This holds as long as the source is open and is never stored.
+ * Some files do not say how large a pixel is, or only how large it is on the detector. The user can then draw a line on something
+ * whose length he knows, and all lengths in the series follow from that. This holds as long as the source is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
 import { distanceBetween, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
 import {
-  redrawAnnotations, removeAnnotations, sameScale, seriesOfImage, toMeasure, type Annotation, type ImageId, type ToMeasure,
-  type ToolkitToolName, type UltrasoundScale,
+  redrawAnnotations, removeAnnotations, sameScale, toMeasure, type Annotation, type ImageId, type ToMeasure, type ToolkitToolName,
+  type UltrasoundScale,
 } from '../../imaging/index.ts'
 
+/** A row of the study list. */
+export type CalibratedSeries = {
+  readonly seriesUID: string
+  /** A scan may still add images to it. */
+  readonly holds: (imageId: ImageId) => boolean
+}
+
 type Calibration = {
-  readonly mmPerPixel: number
+  readonly series: CalibratedSeries
+  /** What the lengths are multiplied by that would stand there without the calibration. */
+  readonly factor: number
   /** An ultrasound image may show regions in different scales. This is the scale of the region in which the line was drawn. */
   readonly scale?: UltrasoundScale
 }
 
-/** The line that the user has drawn to calibrate a series, with its length in pixels. */
-type Line = { readonly series: string; readonly length: number; readonly scale?: UltrasoundScale }
+/** The line that the user has drawn to calibrate a series. */
+type Line = { readonly series: CalibratedSeries; readonly length: number; readonly unit: string; readonly scale?: UltrasoundScale }
 
 type Calibrations = {
-  /** By `seriesOfImage`. The phases of a series share it, and their pixels are of one size. */
   readonly bySeries: ReadonlyMap<string, Calibration>
   /** The series that the next line drawn on it will calibrate. */
-  readonly awaited?: string
+  readonly awaited?: CalibratedSeries
   /** Set while the user is asked for the line's true length. */
   readonly line?: Line
 }
@@ -33,22 +41,28 @@ export const calibrations = createStore(() => NONE)
 
 const set = (next: Calibrations) => calibrations.setState(next, true)
 
-export const isCalibrated = (imageId: ImageId): boolean => calibrations.getState().bySeries.has(seriesOfImage(imageId) ?? '')
+const calibrationOf = (imageId: ImageId): Calibration | undefined =>
+  [...calibrations.getState().bySeries.values()].find(({ series }) => series.holds(imageId))
 
-export const startCalibration = (series: string): void => set({ bySeries: calibrations.getState().bySeries, awaited: series })
+export const isCalibrated = (imageId: ImageId): boolean => calibrationOf(imageId) !== undefined
+
+export const startCalibration = (series: CalibratedSeries): void => set({ bySeries: calibrations.getState().bySeries, awaited: series })
 
 /** Ends the calibration that has been started. Series that were calibrated before stay so. */
 export const cancelCalibration = (): void => set({ bySeries: calibrations.getState().bySeries })
 
 export function finishCalibration(trueMm: number): void {
   const { bySeries, line } = calibrations.getState()
-  if (line) set({ bySeries: new Map(bySeries).set(line.series, { mmPerPixel: trueMm / line.length, scale: line.scale }) })
+  if (line) {
+    const { series, length, scale } = line
+    set({ bySeries: new Map(bySeries).set(series.seriesUID, { series, factor: trueMm / length, scale }) })
+  }
   redrawAnnotations()
 }
 
-export function resetCalibration(series: string): void {
+export function resetCalibration({ seriesUID }: CalibratedSeries): void {
   const { bySeries } = calibrations.getState()
-  set({ bySeries: new Map([...bySeries].filter(([each]) => each !== series)) })
+  set({ bySeries: new Map([...bySeries].filter(([each]) => each !== seriesUID)) })
   redrawAnnotations()
 }
 
@@ -58,16 +72,22 @@ export const forgetCalibrations = (): void => set(NONE)
 const CALIBRATED = '†'
 
 /**
- * Like `toMeasure`, but uses the user's calibration of the series where the file does not say how large a pixel is. What the
- * user has measured in one region of an ultrasound image does not hold in a region that states another scale.
+ * Like `toMeasure`, but uses the user's calibration of the series where there is one. What the user has measured in one region of an
+ * ultrasound image does not hold in a region that states another scale.
  */
 export function toMeasureCalibrated(imageId: ImageId, drawn: readonly Vector3[]): Pick<ToMeasure, 'points' | 'unit'> {
   const measured = toMeasure(imageId, drawn)
-  const known = calibrations.getState().bySeries.get(seriesOfImage(imageId) ?? '')
+  const known = measured.toCalibrate && calibrationOf(imageId)
   if (!known || !measured.toCalibrate) return measured
   const { points, region } = measured.toCalibrate
   if (region && !(known.scale && sameScale(known.scale, region.scale))) return { points: region.points, unit: 'mm' }
-  return { points: points.map((point) => scaled(point, known.mmPerPixel)), unit: `mm ${CALIBRATED}` }
+  return { points: points.map((point) => scaled(point, known.factor)), unit: `mm ${CALIBRATED}` }
+}
+
+/** What all lengths on the image are multiplied by. Undefined where the user has said nothing that holds for the whole image. */
+export function calibrationFactor(imageId: ImageId): number | undefined {
+  const { toCalibrate } = toMeasure(imageId, [])
+  return toCalibrate && !toCalibrate.region ? calibrationOf(imageId)?.factor : undefined
 }
 
 const LINE: ToolkitToolName = 'Length'
@@ -77,12 +97,13 @@ export function takeCalibrationLine(annotation: Annotation): boolean {
   const { metadata, data } = annotation
   const { bySeries, awaited } = calibrations.getState()
   const imageId = metadata?.referencedImageId ?? ''
-  if (!awaited || seriesOfImage(imageId) !== awaited || metadata?.toolName !== LINE) return false
-  const { points: [from, to] = [], region } = toMeasure(imageId, data.handles?.points ?? []).toCalibrate ?? {}
+  if (!awaited?.holds(imageId) || metadata?.toolName !== LINE) return false
+  const { unit, toCalibrate } = toMeasure(imageId, data.handles?.points ?? [])
+  const { points: [from, to] = [], region } = toCalibrate ?? {}
   const length = from && to ? distanceBetween(from, to) : 0
   if (!(length > 0)) return false
   removeAnnotations([annotation])
   redrawAnnotations()
-  set({ bySeries, line: { series: awaited, length, scale: region?.scale } })
+  set({ bySeries, line: { series: awaited, length, unit, scale: region?.scale } })
   return true
 }

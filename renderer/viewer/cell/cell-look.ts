@@ -1,9 +1,10 @@
 /** Decides with which window, zoom and orientation a cell shows its images. The cell's state keeps how the user has left them. */
 import type { StoreApi } from 'zustand/vanilla'
 import { isMr } from '#shared/images/modality.ts'
+import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  bringsOwnWindow, cellView, headerOfImage, initialRange, isImageLoaded, ownWindowRange, sameFraming, sameRange, stackView, tellsWindow, textOf,
+  bringsOwnWindow, cellView, headerOfImage, initialRange, isImageLoaded, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView, tellsWindow, textOf,
   WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
 } from '../../imaging/index.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
@@ -30,6 +31,11 @@ export type CellLook = {
    * state has kept.
    */
   showSaved(saved: LoadedPresentation | undefined): void
+  /**
+   * Sets the level, the width or both, exactly as the user has entered them. A cell that is not on screen shows them once it comes
+   * back.
+   */
+  enterWindow(entered: Partial<VoiWindow>): void
   /** Brings back the first window, zoom and position. Inversion, flips and rotation stay, since they have their own buttons. */
   reset(): void
   /** The window that is stored in the MR image on screen. */
@@ -82,7 +88,6 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       spokesman: isAlone ? imageId : (shared ?? imageId),
       isLike: (other) => !isAlone && known.get(other) === known.get(imageId),
       isGrowing: isGrowing(),
-      storesWindow: (id) => ownWindowRange(id) !== undefined,
       tellsWindow,
       windowOf: initialRange,
     }
@@ -108,11 +113,11 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
-      const { presentation = AT_FIRST, chosenWindow } = state.getState()
+      const { presentation = AT_FIRST, chosenWindow, typedWindow } = state.getState()
       const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
       const range = chosen === chosenWindow ? presentation.range : chosen.range
       view.present({ ...presentation, range })
-      state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range) : null })
+      state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range, typedWindow) : null })
       void look.settled()
     },
     noteImage(imageId) {
@@ -123,8 +128,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const shown = () => stackView(viewportId)?.imageId() ?? ''
       const { spokesman } = windowsOf(shown())
       const frame = spokesmen().get(spokesman)
-      const { chosenWindow } = state.getState()
-      if (!frame || isGrowing() || isImageLoaded(spokesman) || chosenWindow?.isStored || chosenWindow?.from === spokesman) return
+      if (!frame || isGrowing() || isImageLoaded(spokesman) || state.getState().chosenWindow?.from === spokesman) return
       const isWanted = () => windowsOf(shown()).spokesman === spokesman
       await read(frame, isWanted)
       if (isWanted()) updateWindow(shown())
@@ -153,15 +157,23 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       view.present({ ...ownLook(own), ...(saved && savedLook(saved)) })
       if (!saved) look.noteImage(imageId)
     },
+    enterWindow(entered) {
+      const { presentation, rebuilt, voi: before } = state.getState()
+      if (!presentation || !before) return
+      const voi = { ...before, ...entered }
+      const range = rangeFromWindow(voi)
+      state.setState({ typedWindow: voi })
+      const view = cellView(viewportId)
+      if (view) view.present({ range })
+      else state.setState({ presentation: { ...presentation, range }, voi, rebuilt: rebuilt && { ...rebuilt, voi } })
+    },
     reset() {
       const view = cellView(viewportId)
       if (savedOnScreen && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(savedOnScreen) })
       const { chosenWindow } = state.getState()
       const imageId = view?.imageId()
-      // The user's own window has been on screen, maybe through many images, and the current one may need another than the first. MR
-      // images go back to the last window that came by itself.
-      const isKept = !imageId || look.storedWindow() !== undefined
-      const first = isKept ? chosenWindow : chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId))
+      // The user's own window has been on screen, maybe through many images. The current one may need another window than the first.
+      const first = imageId ? chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId)) : chosenWindow
       state.setState({ chosenWindow: first })
       view?.present({ ...WHOLE_IMAGE, range: first?.range })
       void look.settled()
@@ -174,7 +186,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const view = stackView(viewportId)
       const [range, from] = [look.storedWindow(), view?.imageId()]
       if (!range || !from) return
-      state.setState({ chosenWindow: { range, from, isStored: true, isGuess: false } })
+      state.setState({ chosenWindow: { range, from, isGuess: false } })
       view!.present({ range })
     },
   }

@@ -29,8 +29,8 @@ export function createImageNotes(viewportId: string, state: StoreApi<CellState>,
       state.setState({ rebuilt: { ...rebuilt, sliceIndex: shown, sliceTotal: total, sliceInfo: {}, voi } })
     },
     window(range) {
-      const voi = windowFromRange(range)
-      const { rebuilt } = state.getState()
+      const { rebuilt, typedWindow } = state.getState()
+      const voi = windowFromRange(range, typedWindow)
       state.setState({ voi, rebuilt: rebuilt && { ...rebuilt, voi } })
     },
   }

@@ -1,16 +1,12 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
-import { imageIdsOfInstance, seriesOfImage } from '../../imaging/index.ts'
 import { calibrations, cancelCalibration } from '../../tools/index.ts'
 import type { Cell } from './cell.ts'
-import { useInstances } from './use-cell.ts'
 
 /** Chooses the tool for lengths while a calibration waits for its line. If the user chooses another tool, the calibration ends. */
 export function useCalibrationLine(cell: Cell, isActive: boolean): void {
-  const { tools } = cell
-  const [first] = useInstances(cell)
-  const series = first && seriesOfImage(imageIdsOfInstance(first)[0]!)
-  const isAwaited = useStore(calibrations, ({ awaited }) => awaited !== undefined && awaited === series)
+  const { tools, seriesUID } = cell
+  const isAwaited = useStore(calibrations, ({ awaited }) => awaited?.seriesUID === seriesUID)
   useEffect(() => {
     if (!isAwaited || !isActive) return undefined
     const before = tools.activeTool.getState()

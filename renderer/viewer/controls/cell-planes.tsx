@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
+import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { acquisitionPlaneFromInstances, canRebuildPlanes } from '../state/cell-plane.ts'
+import { mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
+import { acquisitionPlaneFromInstances, otherPlanesRefusal } from '../state/cell-plane.ts'
 import { useIsActive } from '../cell/use-cell.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
@@ -12,16 +14,18 @@ type CellPlanesProps = {
   readonly className?: string
 }
 
-/** Lets the user choose among axial, sagittal and coronal planes. Shows nothing if the series makes no volume. */
+/** Lets the user choose among axial, sagittal and coronal planes. Shows nothing if the series has no volume. */
 export function CellPlanes({ cell, element, className }: CellPlanesProps) {
+  const { t } = useTranslation('viewer')
   const isActive = useIsActive(cell)
   const series = useStore(cell.listed, (listed) => listed.series)
+  const { instances, modality } = series
   const { plane, loading } = useStore(cell.reformat.state)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
-  const canRebuild = useMemo(() => canRebuildPlanes(series), [series])
-  const ownPlane = useMemo(() => acquisitionPlaneFromInstances(series.instances) ?? 'axial', [series])
-  // The scan may add images that make a volume impossible. From a plane already on screen there must be a way back.
-  if (!canRebuild && !plane) return null
+  const refusal = useMemo(() => otherPlanesRefusal(series), [series])
+  const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
+  if (!nativePlane && refusal) return null
+  const ownPlane = nativePlane ?? 'axial'
   return (
     <div className={className} onMouseDown={keepKeysOn(element)}>
       <PlaneOrientationControl
@@ -29,6 +33,7 @@ export function CellPlanes({ cell, element, className }: CellPlanesProps) {
         nativePlane={ownPlane}
         loading={loading}
         disabled={!isActive}
+        refusal={refusal && t(refusal, mprEligibilityErrorI18n(modality))}
         onSelect={(next) => isReady && cell.reformat.show(next === ownPlane ? null : next)}
       />
     </div>

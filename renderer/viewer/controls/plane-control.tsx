@@ -10,10 +10,12 @@ type PlaneOrientationControlProps = {
   readonly nativePlane: Plane
   readonly loading: boolean
   readonly disabled?: boolean
+  /** Says why the other planes cannot be shown. Absent if they can. */
+  readonly refusal?: string
   readonly onSelect: (plane: Plane) => void
 }
 
-export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, onSelect }: PlaneOrientationControlProps) {
+export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, refusal, onSelect }: PlaneOrientationControlProps) {
   const { t } = useTranslation('viewer')
   return (
     <div {...radioGroup(t('viewport.planeGroup'))} aria-busy={loading} className={styles.group}>
@@ -21,17 +23,19 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
         const name = t(`mpr.planes.${plane}`)
         const label = t(plane === nativePlane ? 'viewport.planeNative' : 'viewport.planeReformat', { plane: name })
         const chosen = plane === selected
+        const reason = plane === nativePlane ? undefined : refusal
         return (
           <button
             key={plane}
             {...radio(chosen)}
             aria-label={label}
-            // A button with `disabled` would lose the focus.
-            aria-disabled={loading || undefined}
-            {...tooltip(label)}
+            aria-description={reason}
+            // A button with `disabled` would lose the focus and could show no tooltip that says why it is disabled.
+            aria-disabled={loading || reason ? true : undefined}
+            {...tooltip(reason ?? label)}
             disabled={disabled}
             className={styles.plane}
-            onClick={() => !loading && onSelect(plane)}
+            onClick={() => !loading && !reason && onSelect(plane)}
           >
             {chosen && loading ? <Spinner label={label} /> : <PlaneOrientationIcon plane={plane} />}
           </button>

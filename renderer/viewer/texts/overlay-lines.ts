@@ -105,9 +105,9 @@ function present(...texts: readonly (string | false | undefined)[]): readonly st
   return texts.filter((text): text is string => Boolean(text))
 }
 
-/** DICOM writes dates like 20240305, and files from before 1993 like 1992.03.05. A text in another form is answered as it is. */
+/** DICOM writes dates like 20240305. A text in another form is answered as it is. */
 export function formatDicomDate(text: string | undefined): string | undefined {
-  return text?.trim().replace(/^(\d{4})(\.?)(\d\d)\2(\d\d)$/, '$4/$3/$1') || undefined
+  return text?.trim().replace(/^(\d{4})(\d\d)(\d\d)$/, '$3/$2/$1') || undefined
 }
 
 function formatDicomTime(text: string | undefined): string | undefined {

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { useShallow } from 'zustand/react/shallow'
-import { activeCell, findSeries, useGrid, useIsPaused, useScanSession } from '../../session/index.ts'
+import { activeCell, findSeries, useGrid, useScanSession } from '../../session/index.ts'
 import { HistogramSection } from '../../tools/index.ts'
 import { NO_IMAGE, type Live } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'
@@ -19,16 +19,14 @@ export function DetailsPanel() {
   const cell = useGrid(activeCell)
   const listed = useScanSession(useShallow(({ index }) => findSeries(index, cell?.seriesUID ?? null)))
   const image = cell?.image ?? NO_IMAGE
-  // While the cells are paused, no image could follow a change of the window.
-  const isPaused = useIsPaused()
-  const hasWindow = useStore(image, ({ voi }) => voi !== null) && !isPaused
+  const hasWindow = useStore(image, ({ voi }) => voi !== null)
   const hasFailed = useStore<Live<{ readonly phase: string }>, boolean>(cell?.loader.state ?? NO_LOAD, ({ phase }) => phase === 'error')
   return (
     <div className={styles.panel}>
       <SeriesFacts listed={listed} image={image} />
       <HistogramSection />
-      <WindowSection key={slot} slot={slot} image={image} hasWindow={hasWindow} isBlank={hasFailed || Boolean(listed?.series.kind)} />
-      <DisplaySection cell={cell} image={image} hasWindow={hasWindow} />
+      <WindowSection key={slot} cell={cell} image={image} hasWindow={hasWindow} isBlank={hasFailed || Boolean(listed?.series.kind)} />
+      <DisplaySection cell={cell} series={listed?.series} image={image} hasWindow={hasWindow} />
       {!listed && <p className={styles.empty}>{t('details.emptyHint')}</p>}
     </div>
   )

@@ -1,25 +1,34 @@
 import { Layers2, MousePointer2, Ruler, UserRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { stackView } from '../../imaging/index.ts'
-import { CalibrationControl } from '../../tools/index.ts'
-import { setOverlayPreference, useOverlayPreferences, type Cell, type Live, type LiveImage } from '../../viewer/index.ts'
+import type { IndexSeries } from '#shared/studies/study-index.ts'
+import { calibrations, CalibrationControl } from '../../tools/index.ts'
+import { idsOf, setOverlayPreference, stackFramesOf, useOverlayPreferences, type Cell, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
 import { PresentationChoice } from './presentation-choice.tsx'
 import { Section } from './section.tsx'
+import { isSpacingOpen, lacksScale } from './series-spacing.ts'
 
 type DisplaySectionProps = {
   readonly cell: Cell | null
+  readonly series: IndexSeries | undefined
   readonly image: Live<LiveImage>
   readonly hasWindow: boolean
 }
 
+const toCalibrate = ({ seriesUID, listed }: Cell) => ({
+  seriesUID,
+  holds: (imageId: string) => idsOf(stackFramesOf(listed.getState().series.instances)).includes(imageId),
+})
+
 /** Switches what lies on top of the images. The choices count for every cell. */
-export function DisplaySection({ cell, image, hasWindow }: DisplaySectionProps) {
+export function DisplaySection({ cell, series, image, hasWindow }: DisplaySectionProps) {
   const { t } = useTranslation('viewer')
   const preferences = useOverlayPreferences()
-  const hasSpacing = useStore(image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
+  const isCalibrated = useStore(calibrations, ({ bySeries }) => bySeries.has(cell?.seriesUID ?? ''))
+  const hasNoScale = useStore(image, (shown) => preferences.scaleOverlayEnabled && !isCalibrated && series !== undefined && lacksScale(series, shown))
+  const isOpen = useStore(image, (shown) => !series || isSpacingOpen(series, shown))
   return (
     <Section title={t('details.display')}>
       <Choice
@@ -55,9 +64,8 @@ export function DisplaySection({ cell, image, hasWindow }: DisplaySectionProps) 
         disabled={!hasWindow}
         onChange={(isOn) => setOverlayPreference('scaleOverlayEnabled', isOn)}
       />
-      {preferences.scaleOverlayEnabled && !hasSpacing && <p className={styles.warning}>{t('details.scaleOverlayNoSpacing')}</p>}
-      {/* Any image of the series could be calibrated here. The first one stays the same while the user scrolls. */}
-      {!hasSpacing && hasWindow && <CalibrationControl imageId={stackView(cell?.viewportId ?? '')?.imageIds()[0]} />}
+      {hasNoScale && <p className={styles.warning}>{t('details.scaleOverlayNoSpacing')}</p>}
+      {isOpen && <CalibrationControl series={cell && toCalibrate(cell)} disabled={!hasWindow} />}
     </Section>
   )
 }

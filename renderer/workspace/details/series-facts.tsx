@@ -1,14 +1,13 @@
 import { useTranslation } from 'react-i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
-import { formatNumber, isolated } from '../../ui/index.ts'
+import { isolated } from '../../ui/index.ts'
 import { formatDicomDate, LiveText, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
 
 type SeriesFactsProps = { readonly listed: ListedSeries | undefined; readonly image: Live<LiveImage> }
 
-const sliceText = ({ sliceIndex, sliceTotal }: LiveImage) =>
-  sliceTotal > 0 ? `${formatNumber(sliceIndex, { isCount: true })} / ${formatNumber(sliceTotal, { isCount: true })}` : '—'
+const sliceText = ({ sliceIndex, sliceTotal }: LiveImage) => (sliceTotal > 0 ? `${sliceIndex} / ${sliceTotal}` : '—')
 
 export function SeriesFacts({ listed, image }: SeriesFactsProps) {
   const { t } = useTranslation('viewer')
@@ -30,7 +29,7 @@ export function SeriesFacts({ listed, image }: SeriesFactsProps) {
           <Row label={t('details.modality')} value={series?.modality} />
           <Row label={t('details.series')} value={isolated(series?.seriesDescription?.trim() || '—') + number} />
           <Row label={t('details.slices')} value={<LiveText source={image} text={sliceText} />} />
-          <Row label={t('details.images')} value={series && formatNumber(series.instances.length, { isCount: true })} />
+          <Row label={t('details.images')} value={series && String(series.instances.length)} />
           {series && <TiltRow seriesInstanceUID={series.seriesInstanceUID} slices={series.instances} />}
         </dl>
       </Section>

@@ -2,14 +2,13 @@ import { useId, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
-import { cellView, rangeFromWindow, viewportIdForSlot } from '../../imaging/index.ts'
 import { formatNumber, parseNumber } from '../../ui/index.ts'
-import type { Live, LiveImage } from '../../viewer/index.ts'
+import type { Cell, Live, LiveImage } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'
 import { Section } from './section.tsx'
 
 type WindowSectionProps = {
-  readonly slot: number
+  readonly cell: Cell | null
   readonly image: Live<LiveImage>
   readonly hasWindow: boolean
   /** Whether the cell shows something that never has a window. Otherwise the last numbers stay until the next image is there. */
@@ -19,20 +18,8 @@ type WindowSectionProps = {
 /** The numbers in the fields as long as there is no window. */
 const USUAL: VoiWindow = { wl: 40, ww: 400 }
 
-/**
- * Sets the level, the width or both. A number that is not named keeps its value on screen, which may be more exact than
- * the one in its field.
- */
-function applyWindow(slot: number, change: Partial<VoiWindow>): void {
-  const view = cellView(viewportIdForSlot(slot))
-  const range = view?.range()
-  if (!view || !range) return
-  const shown = { wl: (range.lower + range.upper) / 2, ww: range.upper - range.lower }
-  view.present({ range: rangeFromWindow({ ...shown, ...change }) })
-}
-
 /** Shows the window as numbers and lets the user type others. */
-export function WindowSection({ slot, image, hasWindow, isBlank }: WindowSectionProps) {
+export function WindowSection({ cell, image, hasWindow, isBlank }: WindowSectionProps) {
   const { t } = useTranslation('viewer')
   const voi = useStore(image, (shown) => shown.voi)
   const [last, setLast] = useState(voi ?? USUAL)
@@ -47,7 +34,7 @@ export function WindowSection({ slot, image, hasWindow, isBlank }: WindowSection
           of={last}
           refusal={t('details.wlInvalid')}
           disabled={!hasWindow}
-          onCommit={(level) => applyWindow(slot, { wl: level })}
+          onCommit={(wl) => cell?.look.enterWindow({ wl })}
         />
         <NumericField
           label={t('details.wwExact')}
@@ -56,7 +43,7 @@ export function WindowSection({ slot, image, hasWindow, isBlank }: WindowSection
           isPositive
           refusal={t('details.wwInvalid')}
           disabled={!hasWindow}
-          onCommit={(width) => applyWindow(slot, { ww: width })}
+          onCommit={(ww) => cell?.look.enterWindow({ ww })}
         />
       </div>
       {hasWindow && <p className={styles.hint}>{t('details.wlSummary', { wl: formatNumber(wl), ww: formatNumber(ww) })}</p>}
@@ -85,7 +72,7 @@ function NumericField({ label, value, of, isPositive = false, refusal, disabled,
   const commit = () => {
     // A field that was only visited must change nothing, since its number may be rounded.
     if (text === undefined) return
-    const typed = parseNumber(text)
+    const typed = text.trim() ? parseNumber(text) : 0
     const isGood = typed !== undefined && (typed > 0 || !isPositive)
     setEntry({ of, isRefused: !isGood })
     if (isGood) onCommit(typed)
