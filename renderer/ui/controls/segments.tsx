@@ -6,7 +6,7 @@ import { tooltip } from './tooltip.tsx'
 
 type SegmentsProps<Id extends string> = {
   readonly label: string
-  /** `name` is the accessible name. The visible `content` may be a drawing. */
+  /** `name` is the accessible name. The visible `content` may be a drawing. An empty `hint` leaves out the tooltip. */
   readonly options: readonly { readonly id: Id; readonly name: string; readonly hint?: string; readonly content?: ReactNode }[]
   readonly value: Id | undefined
   readonly onChange: (id: Id) => void
@@ -18,7 +18,7 @@ export function Segments<Id extends string>({ label, options, value, onChange, d
   return (
     <RadioGroup aria-label={label} className={styles.segments} disabled={disabled} value={value ?? null} onValueChange={(next) => onChange(next as Id)}>
       {options.map(({ id, name, hint = name, content = name }) => (
-        <Radio.Root key={id} value={id} aria-label={name} className={styles.segment} nativeButton render={<button />} {...tooltip(hint)}>
+        <Radio.Root key={id} value={id} aria-label={name} className={styles.segment} nativeButton render={<button />} {...(hint && tooltip(hint))}>
           {content}
         </Radio.Root>
       ))}

@@ -13,6 +13,8 @@ type DialogProps = {
   readonly width?: 'small' | 'medium' | 'large'
   /** Set it to false where a stray press would lose something, such as typed text or a running export. */
   readonly closesOnBackdrop?: boolean
+  /** Set it to false where the user must answer with a button or leave with a press beside the dialog. */
+  readonly closesOnEscape?: boolean
   /** For dialogs that have nothing to do with what lies behind them. */
   readonly blursPage?: boolean
   /** Buttons at the lower right, the main one last. */
@@ -27,7 +29,7 @@ type DialogProps = {
 
 /** The dialog is open as long as it is mounted. Then the focus returns to where it was before. */
 export function Dialog({
-  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, blursPage = false, actions, alert, describedBy, className = '', children,
+  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, closesOnEscape = true, blursPage = false, actions, alert, describedBy, className = '', children,
 }: DialogProps) {
   const ownTitleId = useId()
   const titleId = alert?.titleId ?? ownTitleId
@@ -39,6 +41,7 @@ export function Dialog({
       className={`${styles.dialog} ${styles[width]} ${blursPage ? styles.blurring : ''} ${className}`}
       onClose={onClose}
       closesOnBackdrop={closesOnBackdrop}
+      closesOnEscape={closesOnEscape}
     >
       <div className={styles.box}>
         <header className={styles.header}>

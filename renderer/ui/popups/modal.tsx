@@ -8,6 +8,7 @@ type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
   /** Called for Escape and for a press on the backdrop. */
   readonly onClose: () => void
   readonly closesOnBackdrop?: boolean
+  readonly closesOnEscape?: boolean
 }
 
 const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex="0"]'
@@ -58,9 +59,10 @@ function useFocusedControl() {
  * A box on top of the page, which does not respond meanwhile. The box is open as long as it is mounted. Then the focus
  * returns to where it was before. Its owner decides about its appearance; most are a `Dialog`.
  */
-export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: ModalProps) {
+export function Modal({ onClose, closesOnBackdrop = true, closesOnEscape = true, children, ...rest }: ModalProps) {
   const dialog = useRef<HTMLDialogElement>(null)
-  const close = useEffectEvent(onClose)
+  const leave = () => closesOnEscape && onClose()
+  const escape = useEffectEvent(leave)
   const focusedControl = useFocusedControl()
 
   useLayoutEffect(() => {
@@ -68,7 +70,7 @@ export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: M
     if (!element) return
     element.showModal()
     firstStop(element)?.focus()
-    const removeEscape = pushEscape(() => close())
+    const removeEscape = pushEscape(() => escape())
     const letPressesGo = keepPresses()
     return () => {
       removeEscape()
@@ -85,7 +87,7 @@ export function Modal({ onClose, closesOnBackdrop = true, children, ...rest }: M
       onKeyDown={wrapFocus}
       onCancel={(event) => {
         event.preventDefault()
-        onClose()
+        leave()
       }}
       onPointerDown={(event) => {
         if (closesOnBackdrop && event.button === 0 && event.target === event.currentTarget) onClose()

@@ -1,4 +1,4 @@
-import { RotateCcw, Ruler, Trash2 } from 'lucide-react'
+import { Box, RotateCcw, Ruler, Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
@@ -76,7 +76,7 @@ function Result({ figures: { aMm, bMm, heightMm, volumeCm3 } }: { readonly figur
   return (
     <section className={styles.result} data-qa="abc-volume">
       <h3>{t('result')}</h3>
-      <span>{t('resultTag')}</span>
+      <span><Box aria-hidden />{t('resultTag')}</span>
       <output className={styles.volume} data-known={volumeCm3 !== undefined || undefined}>
         {volumeCm3 === undefined ? '—' : formatCm3(volumeCm3)} cm³
       </output>
@@ -99,7 +99,7 @@ function Foot() {
   }
   return (
     <FlowFoot note={t('note')}>
-      <Button variant="quiet" icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
+      <Button variant="quiet" className={styles.reset} icon={<RotateCcw />} onClick={reset}>{t('reset')}</Button>
     </FlowFoot>
   )
 }

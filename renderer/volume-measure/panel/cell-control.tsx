@@ -58,7 +58,7 @@ function Control() {
         type="button" className={styles.tool} aria-label={t('title')} aria-expanded={panel.isOpen} data-blocked={whyBlocked !== undefined || undefined}
         onClick={panel.isOpen ? panel.close : panel.open} {...tooltip(t('title'))}
       >
-        <MethodPicture id="abc" size={32} />
+        <MethodPicture id="abc" />
       </button>
       {saved.count > 0 && !whyBlocked && (
         <button

@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX } from '../float/cell-float.ts'
-import { MethodPicture } from '../cards/method-picture.tsx'
 import { useLesions, usePen, useSpacing } from '../measured/use-measured-cell.ts'
 import { activeLesion, type Method } from '../../lesions/index.ts'
 import { SpacingDeltaLabel, SpacingGradeChip, SpacingGradeOnlyChip } from '../spacing/spacing-chips.tsx'
@@ -60,7 +59,6 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
       <div className={styles.panel}>
         <header className={styles.header} {...handle} {...tooltip(t('dragHint'))}>
           {method && <IconButton label={t('back')} icon={<ArrowLeft />} onClick={goBack} />}
-          {method && <MethodPicture id={method} size={24} />}
           <h2>{t(method ? TITLES[method] : 'title')}</h2>
           <IconButton label={t('close')} icon={<X />} onClick={onClose} />
           {method && <NextStep method={method} />}

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { createPortal } from 'react-dom'
@@ -6,31 +5,25 @@ import { Button, Notice } from '../../ui/index.ts'
 import { CutLayer } from '../body/cut-layer.tsx'
 import { useLesionBody } from '../body/use-lesion-body.ts'
 import { LesionLayer, type LesionLayerProps } from '../draw/lesion-layer.tsx'
-import type { Lesion } from '../../lesions/index.ts'
-import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
-import { drawingOfSaved } from '../results/saved-drawing.ts'
+import { useActiveLesion, useCellElement, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import styles from './panel.module.css'
 
-/** Shows the lesions on the image. On a rebuilt plane, it shows where the plane cuts through them. */
+/** Shows the lesions on the image. On a rebuilt plane, it shows where the plane cuts through the active one. */
 export function LesionsOnImage(layer: LesionLayerProps) {
   const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
-  const lesions = useLesions((list) => list.lesions)
-  const stack = useStack()
-  const saved = useMemo(() => (isRebuilt ? layer.saved.flatMap((record) => {
-    const drawing = drawingOfSaved(record, stack)
-    return drawing ? { id: record.id, color: record.color, drawing } : []
-  }) : []), [isRebuilt, layer.saved, stack])
+  const hasOutlines = useActiveLesion().drawing.regions.size > 0
   return (
     <>
       <LesionLayer {...layer} />
-      {isRebuilt && [...lesions, ...saved].map((lesion) => lesion.drawing.regions.size > 0 && <LesionCut key={lesion.id} lesion={lesion} />)}
+      {isRebuilt && hasOutlines && <LesionCut />}
     </>
   )
 }
 
-function LesionCut({ lesion: { drawing, color } }: { readonly lesion: Pick<Lesion, 'drawing' | 'color'> }) {
+function LesionCut() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { viewportId } = useMeasuredCell()
+  const { drawing, color } = useActiveLesion()
   const element = useCellElement()
   const { instances } = useMeasuredSeries()
   const stack = useStack()

@@ -18,7 +18,7 @@ export function MethodChooser() {
   // Filling in slices between outlines needs even distances.
   const isEven = spacing?.ok && !spacing.uneven && !spacing.missingSlices
   return (
-    <section className={`${styles.methods} ${spacing?.ok ? styles.startable : ''}`}>
+    <section className={styles.methods}>
       <h3>{t('methods.title')}</h3>
       {(['abc', 'slice', 'auto'] as const).map((method) => {
         const state = methodState(lesion, method)

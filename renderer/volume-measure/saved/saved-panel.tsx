@@ -83,8 +83,8 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
             ) : (
               <>
                 <IconButton
-                  label={t('savedPanel.edit')} icon={<Pencil />} disabled={!canEditSaved(state)} onClick={() => onEdit(record)}
-                  hint={canEditSaved(state) || !state.why ? t('savedPanel.editTitle') : t(`savedPanel.why.${state.why}`)}
+                  label={t('savedPanel.edit')} hint={t('savedPanel.editTitle')} icon={<Pencil />}
+                  disabled={!canEditSaved(state)} onClick={() => onEdit(record)}
                 />
                 <IconButton label={t('saved.delete')} icon={<Trash2 />} onClick={() => setAsked(record.id)} />
               </>

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, Dialog, formatNumber, IconButton, Notice } from '../../ui/index.ts'
+import { Button, Dialog, formatNumber, Notice, tooltip } from '../../ui/index.ts'
 import { FlowFoot } from '../cards/flow-foot.tsx'
 import { Lesion3dButton, LEAST_OUTLINES_3D } from '../cards/lesion-3d.tsx'
 import { withInterpolation } from '../../lesions/index.ts'
@@ -101,7 +101,12 @@ function DeleteButton() {
   }
   return (
     <>
-      <IconButton label={t('deleteAll')} icon={<Trash2 />} disabled={drawing.regions.size === 0} onClick={() => setAsking(true)} />
+      <Button
+        variant="danger" icon={<Trash2 />} aria-label={t('deleteAll')} disabled={drawing.regions.size === 0} onClick={() => setAsking(true)}
+        {...tooltip(t('deleteAll'))}
+      >
+        {t('deleteAllShort')}
+      </Button>
       {isAsking && <DeleteDialog onCancel={close} onDelete={deleteAll} />}
     </>
   )
@@ -113,6 +118,7 @@ function DeleteDialog({ onCancel, onDelete }: { readonly onCancel: () => void; r
     <Dialog
       title={t('volumeMeasure.slice.deleteAllTitle')}
       onClose={onCancel}
+      closesOnEscape={false}
       actions={
         <>
           <Button onClick={onCancel}>{t('viewport.cancel')}</Button>

@@ -2,7 +2,7 @@ import { Eraser, Magnet, Minus, Paintbrush, Pencil, Plus, Undo2 } from 'lucide-r
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { undoDrawing, useHistory } from '../../tools/index.ts'
-import { Button, IconButton, Segments, Slider } from '../../ui/index.ts'
+import { Button, IconButton, Segments, Slider, tooltip, withEveryTooltip } from '../../ui/index.ts'
 import { HowTo } from '../how-to/how-to.tsx'
 import {
   BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, type Hand, type OutlineMode,
@@ -70,10 +70,10 @@ function Corrections() {
   const { canUndo } = useHistory()
   return (
     <Halves>
-      <Button icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()}>{t('undo')}</Button>
+      <Button icon={<Undo2 />} disabled={!canUndo} onClick={() => void undoDrawing()} {...tooltip(t('undo'))} {...withEveryTooltip}>{t('undo')}</Button>
       <Button
         icon={<Eraser />} disabled={!drawing.regions.has(uid)}
-        onClick={() => editLesion(cell, id, (now) => withRegion(now, uid, undefined))}
+        onClick={() => editLesion(cell, id, (now) => withRegion(now, uid, undefined))} {...tooltip(t('clearSlice'))} {...withEveryTooltip}
       >
         {t('clearSlice')}
       </Button>
@@ -89,9 +89,12 @@ function Settings({ hand, isArmed, isReady, isCompact }: SettingsProps) {
   const cell = useMeasuredCell()
   const { mode, brushMm } = hand
   if (mode === 'edgeSnap') return null
-  const changes = [
-    { id: 'add', name: mode === 'pen' ? t('pen.add') : t('brush.add'), content: <Plus aria-hidden /> },
-    { id: 'take', name: mode === 'pen' ? t('pen.erase') : t('brush.subtract'), content: <Minus aria-hidden /> },
+  const changes = mode === 'pen' ? [
+    { id: 'add', name: t('pen.add'), content: <><Plus aria-hidden />{t('pen.addShort')}</>, ...(isCompact && { hint: '' }) },
+    { id: 'take', name: t('pen.erase'), content: <><Minus aria-hidden />{t('pen.eraseShort')}</>, ...(isCompact && { hint: '' }) },
+  ] as const : [
+    { id: 'add', name: t('brush.add'), content: <><Plus aria-hidden />{!isCompact && t('brush.addShort')}</> },
+    { id: 'take', name: t('brush.subtract'), content: <><Minus aria-hidden />{!isCompact && t('brush.subtractShort')}</> },
   ] as const
   const resize = (mm: number) => changeHand(cell, { brushMm: mm })
   return (

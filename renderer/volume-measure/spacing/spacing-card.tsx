@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next'
-import { formatNumber } from '../../ui/index.ts'
 import type { SliceSpacing, SliceSpacingAnalysis } from '../measured/spacing-analysis.ts'
 import { GRADE_STYLE } from './grade-style.ts'
 import styles from './spacing.module.css'
@@ -27,20 +26,19 @@ export function SpacingCard({ analysis }: SpacingCardProps) {
 function Details({ spacing }: { readonly spacing: SliceSpacing }) {
   const { t } = useTranslation('viewer')
   const { spacingMm, thicknessMm, gantryTiltDeg } = spacing
-  const mm = (value: number) => formatNumber(value, { decimals: 2 })
   const warnings = (['uneven', 'hasGaps', 'missingSlices', 'gantryTilt'] as const).filter((warning) => spacing[warning])
   return (
     <>
       <p>
         {thicknessMm === null
-          ? t('volumeMeasure.spacing.detailNoThickness', { spacing: mm(spacingMm) })
-          : t('volumeMeasure.spacing.detail', { spacing: mm(spacingMm), thickness: mm(thicknessMm) })}
+          ? t('volumeMeasure.spacing.detailNoThickness', { spacing: spacingMm.toFixed(2) })
+          : t('volumeMeasure.spacing.detail', { spacing: spacingMm.toFixed(2), thickness: thicknessMm.toFixed(2) })}
       </p>
       {warnings.length > 0 && (
         <ul role="list" aria-label={t('volumeMeasure.warningsLabel')}>
           {warnings.map((warning) => (
             <li key={warning}>
-              <span role="alert">• {t(`volumeMeasure.warnings.${warning}`, { deg: formatNumber(gantryTiltDeg, { decimals: 1 }) })}</span>
+              <span role="alert">• {t(`volumeMeasure.warnings.${warning}`, { deg: gantryTiltDeg.toFixed(1) })}</span>
             </li>
           ))}
         </ul>

@@ -14,12 +14,12 @@ const textOf = (node: ReactNode) => renderToStaticMarkup(node).replaceAll(/<[^>]
 
 afterEach(async () => void (await i18n.changeLanguage('en')))
 
-test('the spacing is written as the language does', async () => {
+test('the spacing is written as the language does, and on the card with a point', async () => {
   expect(textOf(<SpacingGradeChip analysis={spacing} />)).toEqual(['Good · 1.25 mm'])
   await i18n.changeLanguage('tr')
   expect(textOf(<SpacingGradeChip analysis={spacing} />)[0]).toContain('1,25')
   expect(textOf(<SpacingDeltaLabel analysis={spacing} />)[0]).toContain('1,25')
-  expect(textOf(<SpacingCard analysis={spacing} />)[1]).toContain('1,25')
+  expect(textOf(<SpacingCard analysis={spacing} />)[1]).toContain('1.25')
 })
 
 test('the card lists what applies, in its order', () => {
