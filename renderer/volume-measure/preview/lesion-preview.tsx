@@ -4,7 +4,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isCoarse } from '../../../workers/lesions/body/body.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
-import { Dialog, Notice, Spinner } from '../../ui/index.ts'
+import { Button, Dialog, Notice, Spinner } from '../../ui/index.ts'
 import { volumeOfPartsCm3 } from '../body/lesion-parts.ts'
 import { stackAxesOf } from '../body/stack-axes.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
@@ -12,10 +12,12 @@ import { reportFailure } from '../measured/report-failure.ts'
 import type { Stack } from '../measured/stack.ts'
 import { LesionRings } from './lesion-rings.tsx'
 import styles from './lesion-preview.module.css'
-import { projectionOf, seenAt, surfaceAt, type Eye } from './projection.ts'
+import {
+  FIRST_EYE, FIRST_TILT, projectionOf, seenAt, surfaceAt, tiltedBy, tiltedProjection, turnedBy, type Eye,
+} from './projection.ts'
 import { PartsList } from './parts-list.tsx'
 import { SolidView } from './solid-view.tsx'
-import { planeCorners, spaceOf } from './space.ts'
+import { halfOfLongestSide, planeCorners, spaceOf } from './space.ts'
 import { TurningView } from './turning-view.tsx'
 import { useCellCorner } from '../float/use-cell-corner.ts'
 import { useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
@@ -86,21 +88,25 @@ export function LesionPreview({
     <div style={corner}>
       <Dialog title={title} closeLabel={t('volumeMeasure.close')} onClose={onClose} className={`${styles.preview} ${corner ? styles.inCell : ''}`}>
         <div className={styles.content}>
-          <TurningView label={title} onClick={pick}>
-            {(eye) => (
-              <>
-                {scene && axes && !isFlat && <SolidView scene={scene} projection={projectionOf(eye, axes)} onFailure={fail} />}
-                {scene && axes && isFlat && <LesionRings scene={scene} projection={projectionOf(eye, axes)} rings={rings ?? []} />}
-                {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
-                {isBuilding && (
-                  <div className={styles.building}>
-                    <Spinner label={t('volumeMeasure.slice.preview.building')} />
-                    <span aria-hidden>{t('volumeMeasure.slice.preview.building')}</span>
-                  </div>
-                )}
-              </>
+          <div className={styles.picture}>
+            {scene && axes && !isFlat && (
+              <TurningView key="solid" label={title} first={FIRST_EYE} turnedBy={turnedBy} onClick={pick}>
+                {(eye) => <SolidView scene={scene} projection={projectionOf(eye, axes)} onFailure={fail} />}
+              </TurningView>
             )}
-          </TurningView>
+            {scene && isFlat && (
+              <TurningView key="flat" label={title} first={FIRST_TILT} turnedBy={tiltedBy}>
+                {(tilt) => <LesionRings scene={scene} reach={halfOfLongestSide(seen)} projection={tiltedProjection(tilt)} rings={rings ?? []} />}
+              </TurningView>
+            )}
+            {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
+            {isBuilding && (
+              <div className={styles.building}>
+                <Spinner label={t('volumeMeasure.slice.preview.building')} />
+                <span aria-hidden>{t('volumeMeasure.slice.preview.building')}</span>
+              </div>
+            )}
+          </div>
           <p className={styles.quiet}>{t('volumeMeasure.slice.preview.help')}</p>
           {!isFlat && found && views.length > 0 && (
             <PartsList views={views} volumeOf={({ parts }) => volumeOfPartsCm3(found, parts, lesion.interpolates ?? true)} selected={selected} onSelect={select} onChoose={choose} />
@@ -112,7 +118,7 @@ export function LesionPreview({
           <div className={styles.choices}>
             <Choice label={t('volumeMeasure.slice.preview.showPlane')} isOn={showsSlice} onChange={setShowsSlice} />
             {others.length > 0 && <Choice label={t('volumeMeasure.slice.preview.showAllLesions')} isOn={showsAll} onChange={setShowsAll} />}
-            <Choice label={t('volumeMeasure.slice.preview.simpleView')} isOn={isFlat} onChange={(flat) => setDrawing(flat ? 'flat' : 'solid')} />
+            <Button aria-pressed={isFlat} onClick={() => setDrawing(isFlat ? 'solid' : 'flat')}>{t('volumeMeasure.slice.preview.simpleView')}</Button>
           </div>
           {/* The rating card would open beneath this dialog, so the dialog closes first. */}
           <FeatureRatingButton feature="volume_measure" onOpen={onClose} />

@@ -4,10 +4,16 @@ import type { Scene } from './surface-painter.ts'
 import type { SeenRing } from './use-lesion-shapes.ts'
 import styles from './lesion-preview.module.css'
 
-type LesionRingsProps = { readonly rings: readonly SeenRing[]; readonly scene: Scene; readonly projection: Projection }
+type LesionRingsProps = {
+  readonly rings: readonly SeenRing[]
+  readonly scene: Pick<Scene, 'middle' | 'plane'>
+  /** The distance from the middle to the edge of the picture, in mm. */
+  readonly reach: number
+  readonly projection: Projection
+}
 
 /** Shows the outlines of lesions above each other. It replaces the surfaces if there is no WebGL or the user prefers it. */
-export function LesionRings({ rings, scene: { middle, reach, plane }, projection }: LesionRingsProps) {
+export function LesionRings({ rings, scene: { middle, plane }, reach, projection }: LesionRingsProps) {
   const pathOf = (points: readonly Vector3[]) => {
     const places = points.map((point) => {
       const [x, y] = seenAt(projection, minus(point, middle))

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionPart } from '../../../workers/lesions/body/parts.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
-import { FIRST_EYE, projectionOf, surfaceAt, turnedBy } from './projection.ts'
+import { FIRST_EYE, projectionOf, surfaceAt, tiltedBy, tiltedProjection, turnedBy } from './projection.ts'
 import { partViewsOf } from './part-views.ts'
 import { placedIn, spaceOf } from './space.ts'
 
@@ -30,6 +30,15 @@ test('a lesion is seen as it lies in the patient, whichever way its slices run',
   const turned = turnedBy(turnedBy(FIRST_EYE, 0.3, -0.2), -1, 2)
   expect(Math.hypot(...turned.right)).toBeCloseTo(1)
   expect(turned.right.reduce((sum, each, at) => sum + each * turned.up[at]!, 0)).toBeCloseTo(0)
+})
+
+test('outlines are turned from how they lie on the image', () => {
+  const shown = (...tilt: Parameters<typeof tiltedProjection>) => tiltedProjection(...tilt).map((way) => way.map((part) => Number(part.toFixed(3)) + 0))
+  expect(shown([0, 0])).toEqual([[1, 0, 0], [0, -1, 0], [0, 0, 1]])
+  // Whoever drags to the right sees the far end of the lesion move there, and whoever drags down sees it move up.
+  const quarter = Math.PI / 2
+  expect(shown(tiltedBy([0, 0], quarter, 0))[2]).toEqual([1, 0, 0])
+  expect(shown(tiltedBy([0, 0], 0, quarter))[2]).toEqual([0, 1, 0])
 })
 
 test('heights are true where the gantry was tilted', () => {

@@ -31,6 +31,19 @@ export function projectionOf({ right, up }: Eye, { column, row, slice }: StackAx
   return [seen(unit(column)), seen(unit(row)), seen(scaled(slice, 1 / height))]
 }
 
+/** How far outlines are turned from where their slices are seen as on the image, in radians about the horizontal and the vertical axis. */
+export type Tilt = readonly [aboutHorizontal: number, aboutVertical: number]
+
+export const FIRST_TILT: Tilt = [-0.45, 0.6]
+
+export const tiltedBy = ([aboutHorizontal, aboutVertical]: Tilt, toRight: number, toViewer: number): Tilt =>
+  [aboutHorizontal + toViewer, aboutVertical + toRight]
+
+export function tiltedProjection([aboutHorizontal, aboutVertical]: Tilt): Projection {
+  const [sinH, cosH, sinV, cosV] = [Math.sin(aboutHorizontal), Math.cos(aboutHorizontal), Math.sin(aboutVertical), Math.cos(aboutVertical)]
+  return [[cosV, -sinV * sinH, -sinV * cosH], [0, -cosH, sinH], [sinV, cosV * sinH, cosV * cosH]]
+}
+
 export const seenAt = (projection: Projection, [x, y, z]: Vector3): Vector3 =>
   [0, 1, 2].map((part) => x * projection[0][part]! + y * projection[1][part]! + z * projection[2][part]!) as unknown as Vector3
 

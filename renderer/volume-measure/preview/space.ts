@@ -1,5 +1,5 @@
 /** Computes the space that lesions take up, in mm along the columns, rows and slices of their stack. */
-import { distanceBetween, midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
+import { distanceBetween, midpoint, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround } from '../../../workers/lesions/body/sample.ts'
@@ -43,6 +43,12 @@ const boxOfAll = (lesions: readonly PlacedLesion[]): Box =>
 export function spaceOf(lesions: readonly PlacedLesion[]): { readonly middle: Vector3; readonly reach: number } {
   const [from, to] = boxOfAll(lesions)
   return { middle: midpoint(from, to), reach: distanceBetween(from, to) / 2 }
+}
+
+/** Half the longest side of the box around the lesions. */
+export function halfOfLongestSide(lesions: readonly PlacedLesion[]): number {
+  const [from, to] = boxOfAll(lesions)
+  return Math.max(...minus(to, from)) / 2
 }
 
 /** A plane in the space of the stack. */

@@ -38,7 +38,7 @@ void main() {
   vec3 normal = normalize(facing);
   vec3 light = normalize(vec3(-0.35, 0.5, 1));
   float shine = pow(max(0.0, dot(normal, normalize(light + vec3(0, 0, 1)))), 20.0);
-  vec3 lit = color.rgb * (0.25 + 0.85 * max(0.0, dot(normal, light))) + 0.25 * shine;
+  vec3 lit = color.rgb * (0.25 + 0.85 * max(0.0, dot(normal, light))) + 0.35 * shine;
   result = vec4(isLit ? lit : color.rgb, color.a);
 }`
 

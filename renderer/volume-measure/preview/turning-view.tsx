@@ -1,6 +1,5 @@
 import { useRef, useState, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import { distanceInView } from '#shared/geometry/view-place.ts'
-import { FIRST_EYE, turnedBy, type Eye } from './projection.ts'
 import styles from './lesion-preview.module.css'
 
 /** The angles in radians for each px of pointer movement and for each press of an arrow key. */
@@ -13,16 +12,20 @@ const ARROWS: Readonly<Record<string, readonly [right: number, down: number]>> =
   ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1],
 }
 
-type TurningViewProps = {
+type TurningViewProps<Pose> = {
   readonly label: string
+  /** How the content is turned at first. */
+  readonly first: Pose
+  /** Turns the content by these angles, to the right and towards the viewer. */
+  readonly turnedBy: (before: Pose, toRight: number, toViewer: number) => Pose
   /** The coordinates go from -1 to 1, to the right and up. */
-  readonly onClick: (x: number, y: number, eye: Eye) => void
-  readonly children: (eye: Eye) => ReactNode
+  readonly onClick?: (x: number, y: number, pose: Pose) => void
+  readonly children: (pose: Pose) => ReactNode
 }
 
 /** A square whose content can be turned with the pointer or the arrow keys. */
-export function TurningView({ label, onClick, children }: TurningViewProps) {
-  const [eye, setEye] = useState(FIRST_EYE)
+export function TurningView<Pose extends object>({ label, first, turnedBy, onClick, children }: TurningViewProps<Pose>) {
+  const [pose, setPose] = useState(first)
   const drag = useRef<{ readonly start: readonly [number, number]; readonly last: readonly [number, number] }>(undefined)
 
   const press = ({ button, currentTarget, pointerId, clientX, clientY }: PointerEvent<HTMLElement>) => {
@@ -34,20 +37,20 @@ export function TurningView({ label, onClick, children }: TurningViewProps) {
     if (!drag.current) return
     const { start, last } = drag.current
     drag.current = { start, last: [clientX, clientY] }
-    setEye((before) => turnedBy(before, (clientX - last[0]) * TURN, (clientY - last[1]) * TURN))
+    setPose((before) => turnedBy(before, (clientX - last[0]) * TURN, (clientY - last[1]) * TURN))
   }
   const release = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) => {
     const start = drag.current?.start
     drag.current = undefined
     if (!start || distanceInView(start, [clientX, clientY]) >= CLICK_WITHIN) return
     const { left, top, width, height } = currentTarget.getBoundingClientRect()
-    onClick(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2, eye)
+    onClick?.(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2, pose)
   }
   const turn = (event: KeyboardEvent) => {
     const way = ARROWS[event.key]
     if (!way) return
     event.preventDefault()
-    setEye((before) => turnedBy(before, way[0] * TURN_BY_KEY, way[1] * TURN_BY_KEY))
+    setPose((before) => turnedBy(before, way[0] * TURN_BY_KEY, way[1] * TURN_BY_KEY))
   }
 
   return (
@@ -55,7 +58,7 @@ export function TurningView({ label, onClick, children }: TurningViewProps) {
       tabIndex={0} role="img" data-first-stop aria-label={label} className={styles.view}
       onPointerDown={press} onPointerMove={move} onPointerUp={release} onPointerCancel={() => (drag.current = undefined)} onKeyDown={turn}
     >
-      {children(eye)}
+      {children(pose)}
     </div>
   )
 }

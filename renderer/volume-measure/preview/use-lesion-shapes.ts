@@ -1,7 +1,7 @@
 /** Computes what the 3-D view shows. Workers do this anew whenever the lesion changes. */
 import { useMemo, useState } from 'react'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
+import { isCoarse, type LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Surface } from '../../../workers/lesions/body/surface.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { colourParts } from '../../ui/index.ts'
@@ -52,12 +52,20 @@ const sharesOf = (color: string) => colourParts(color).map((part) => part / 255)
 
 /** The surfaces are made one after the other, since each may need much memory. */
 async function build(bodies: readonly Body[], signal: AbortSignal): Promise<readonly LesionShape[]> {
+  const started = performance.now()
   const shapes: LesionShape[] = []
   for (const { color, parts, spacing, start, isOther } of bodies) {
     const surface = await runJob('surface', { parts, spacing }, { signal })
     for (let at = 2; at < surface.points.length; at += 3) surface.points[at]! += start
     shapes.push({ surface, color: sharesOf(color), isOther })
   }
+  const slices = bodies.flatMap(({ parts }) => parts.flat())
+  console.debug('[volumeMeasure] 3-D preview', {
+    ms: Math.round(performance.now() - started),
+    triangles: shapes.reduce((sum, { surface }) => sum + surface.triangles.length / 3, 0),
+    slices: slices.length,
+    isCoarse: isCoarse(slices),
+  })
   return shapes
 }
 
