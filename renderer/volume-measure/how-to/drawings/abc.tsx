@@ -37,7 +37,7 @@ function Drawn({ name, ends: [from, to], letter, className }: Diameter) {
           <text className={styles.text} x={letter[0]} y={letter[1]}>{name}</text>
         </Moving>
       </g>
-      <Pointer moves={{ opacity: passes(0.1, 0.68), at: [[0.15, from], [0.6, to]] }} pressed={passes(0.13, 0.62)} />
+      <Pointer moves={{ opacity: passes(0.12, 0.64), at: [[0.15, from], [0.6, to]] }} />
     </>
   )
 }

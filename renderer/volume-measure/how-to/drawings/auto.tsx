@@ -1,6 +1,6 @@
 import { formatNumber } from '../../../ui/index.ts'
-import { AxialSlice, borderPath, BRAIN, LESION_CENTRE, lesionEllipsePath, lesionPoint } from './axial-slice.tsx'
-import { Brush, BRUSH_RADIUS, Paint } from './brush.tsx'
+import { AxialSlice, borderPath, BRAIN, LESION_CENTRE, lesionEllipsePath } from './axial-slice.tsx'
+import { Brush } from './brush.tsx'
 import { Drawing } from './drawing.tsx'
 import styles from './drawings.module.css'
 import { appears, Moving, passes, type Place } from './moving.tsx'
@@ -29,7 +29,7 @@ export function AutoSchematicSeed() {
       <g className={styles.red}>
         {SPECKLES.map(([x, y], index) => (
           <Moving key={`${x} ${y}`} moves={{ opacity: [[0.48 + index * 0.02, 0], [0.55 + index * 0.02, 1]] }}>
-            <rect className={styles.speckle} x={x - 5} y={y - 5} width={10} height={10} />
+            <rect className={styles.paint} x={x - 5} y={y - 5} width={10} height={10} />
           </Moving>
         ))}
       </g>
@@ -101,57 +101,42 @@ export function AutoSchematicBox() {
       <Moving moves={{ opacity: appears(0.55) }}>
         {[[x0, y0], [x1, y0], [x0, y1], [x1, y1]].map(([x, y]) => <rect key={`${x} ${y}`} className={styles.handle} x={x! - 4} y={y! - 4} width={8} height={8} rx={1} />)}
       </Moving>
-      <Pointer moves={{ opacity: passes(0.09, 0.66), at: [[0.12, BOX.from], [0.55, BOX.to]] }} pressed={passes(0.1, 0.56)} />
+      <Pointer moves={{ opacity: passes(0.09, 0.66), at: [[0.12, BOX.from], [0.55, BOX.to]] }} />
     </Drawing>
   )
 }
 
-/** The lesion grows from the slice with the seed upwards and downwards. */
+/** The lesion grows from slice to slice. */
 export function AutoSchematicGrow() {
-  const filled = (level: number) => (
-    <g className={styles.red}>
-      <ellipse className={styles.paint} {...lesionOf(level)} />
-      <ellipse className={styles.solid} {...lesionOf(level)} />
-    </g>
-  )
   return (
-    <Drawing seconds={4.2} on="stack" picture={<><SliceStack />{filled(3)}</>}>
-      {([[2, 0.2], [4, 0.35], [1, 0.45], [5, 0.55]] as const).map(([level, time]) => (
-        <Moving key={level} moves={{ opacity: [[time, 0], [time + 0.07, 1]] }}>{filled(level)}</Moving>
-      ))}
-    </Drawing>
-  )
-}
-
-/** The brush adds a part that has not grown, and erases one that has grown over the border. */
-const MISSING = { path: borderPath(-0.95, 0.95, BRUSH_RADIUS + 0.5), from: 0.4, to: 0.62 }
-const SPILT = { path: borderPath(3.5, 1.7, -BRUSH_RADIUS), from: 0.14, to: 0.3 }
-
-export function AutoSchematicCorrect() {
-  const [x, y] = lesionPoint(2.6, 0)
-  const volumes = [[1.8, [[0.15, 0], [0.2, 0.6], [0.33, 0.6], [0.35, 0]]], [2.1, [[0.35, 0], [0.38, 1], [0.56, 1], [0.58, 0]]], [2.4, [[0.58, 0], [0.62, 1]]]] as const
-  return (
-    <Drawing seconds={4.5} on="slice" picture={<AxialSlice />}>
-      <Paint adds={MISSING} erases={SPILT}>
-        <path d={`${borderPath(0.9, 2 * Math.PI - 0.9)}Z`} />
-        <circle cx={x} cy={y} r={13} />
-      </Paint>
-      <Brush sign="−" {...SPILT} />
-      <Brush sign="+" {...MISSING} />
-      {volumes.map(([volume, opacity]) => (
-        <Moving key={volume} moves={{ opacity }}>
-          <Volume cm3={volume} />
+    <Drawing seconds={4.2} on="stack" picture={<SliceStack />}>
+      {([[2, 0.2], [3, 0.35], [1, 0.45], [4, 0.55]] as const).map(([level, time]) => (
+        <Moving key={level} moves={{ opacity: [[time, 0], [time + 0.07, 1]] }}>
+          <g className={styles.red}>
+            <ellipse className={styles.inside} {...lesionOf(level)} />
+            <ellipse className={styles.solid} {...lesionOf(level)} />
+          </g>
         </Moving>
       ))}
     </Drawing>
   )
 }
 
-function Volume({ cm3 }: { readonly cm3: number }) {
+/** The volume follows each correction. */
+const VOLUMES = [[1.8, [[0.15, 0], [0.2, 0.6], [0.33, 0.6], [0.35, 0]]], [2.1, [[0.35, 0], [0.38, 1], [0.56, 1], [0.58, 0]]], [2.4, [[0.58, 0], [0.62, 1]]]] as const
+
+export function AutoSchematicCorrect() {
   return (
-    <g className={styles.badge}>
-      <rect x={118} y={164} width={74} height={28} rx={6} />
-      <text x={155} y={183}>{formatNumber(cm3, { decimals: 1 })} cm³</text>
-    </g>
+    <Drawing seconds={4.5} on="slice" picture={<AxialSlice />}>
+      <Brush />
+      {VOLUMES.map(([cm3, opacity]) => (
+        <Moving key={cm3} moves={{ opacity }}>
+          <g className={styles.badge}>
+            <rect x={118} y={164} width={74} height={28} rx={6} />
+            <text x={155} y={183}>{formatNumber(cm3, { decimals: 1 })} cm³</text>
+          </g>
+        </Moving>
+      ))}
+    </Drawing>
   )
 }

@@ -1,51 +1,40 @@
-/** Draws a round brush and what it paints or erases. */
-import { useId, type ReactNode } from 'react'
+/** A round brush that paints along the border of the lesion. Then it erases, and a hole opens for a while. */
+import { borderPath, lesionEllipsePath, lesionPoint } from './axial-slice.tsx'
 import styles from './drawings.module.css'
-import { Moving, passes } from './moving.tsx'
+import { Moving, type Moves } from './moving.tsx'
 
-type Stroke = { readonly path: string; readonly from: number; readonly to: number }
+/** The brush reaches from the inside over the border. */
+const INSET = 8
+/** The angle at which the brush stays for a moment. */
+const HOLE_AT = 0.82 * 2 * Math.PI
 
-export const BRUSH_RADIUS = 14.5
+const ADDS: Moves['opacity'] = [[0.1, 0], [0.12, 1], [0.48, 1], [0.52, 0]]
+export const ERASES: Moves['opacity'] = [[0.48, 0], [0.52, 1], [0.86, 1], [1, 0]]
 
-function Trace({ path, from, to }: Stroke) {
-  return (
-    <Moving moves={{ opacity: [[from, 0], [from, 1]], drawn: [[from, 0], [to, 1]] }}>
-      <path className={styles.trace} strokeWidth={BRUSH_RADIUS * 2} pathLength={1} d={path} />
-    </Moving>
-  )
-}
-
-type PaintProps = {
-  readonly adds: Stroke
-  readonly erases: Stroke
-  /** Shapes that were painted before. */
-  readonly children?: ReactNode
-}
-
-export function Paint({ adds, erases, children }: PaintProps) {
-  const mask = useId()
+export function Brush() {
   return (
     <>
-      <mask id={mask} maskUnits="userSpaceOnUse" x={0} y={0} width={200} height={200}>
-        <rect width={200} height={200} fill="#fff" />
-        <Trace {...erases} />
-      </mask>
-      <g className={styles.paint} mask={`url(#${mask})`}>
-        {children}
-        <Trace {...adds} />
+      <g className={styles.red}>
+        <Moving moves={{ opacity: [[0.12, 0], [0.48, 0.5]] }}>
+          <path className={styles.paint} d={lesionEllipsePath} />
+        </Moving>
+        <Moving moves={{ opacity: [[0.12, 0], [0.12, 1], [0.98, 1], [1, 0]], drawn: [[0.12, 0], [0.48, 0.65], [0.55, 0.65], [1, 0]] }}>
+          <path className={styles.line} style={{ strokeWidth: 8 }} pathLength={1} d={lesionEllipsePath} />
+        </Moving>
       </g>
+      <g transform={`translate(${lesionPoint(HOLE_AT, INSET).join(' ')})`}>
+        <Moving moves={{ size: [[0.52, 0], [0.62, 1], [0.77, 1], [0.88, 0]] }}>
+          <circle className={styles.lesion} r={8} />
+        </Moving>
+      </g>
+      <Moving path={`${borderPath(0, 2 * Math.PI, INSET)}Z`} moves={{ along: [[0.12, 0], [0.48, 0.65], [0.6, 0.82], [0.8, 0.82], [1, 1]] }}>
+        {([['M-5 0H5M0 -5V5', ADDS], ['M-5 0H5', ERASES]] as const).map(([sign, opacity]) => (
+          <Moving key={sign} moves={{ opacity }}>
+            <circle className={styles.brush} r={11} />
+            <path className={styles.sign} d={sign} />
+          </Moving>
+        ))}
+      </Moving>
     </>
-  )
-}
-
-/** The brush appears a little before its stroke and disappears a little after it. */
-export function Brush({ sign, path, from, to }: Stroke & { readonly sign: '+' | '−' }) {
-  return (
-    <Moving path={path} moves={{ opacity: passes(from - 0.03, to + 0.02), along: [[from, 0], [to, 1]] }}>
-      <g className={sign === '+' ? styles.adds : styles.erases}>
-        <circle className={styles.brush} r={BRUSH_RADIUS} />
-        <path className={styles.sign} d={sign === '+' ? 'M-6 0H6M0 -6V6' : 'M-6 0H6'} />
-      </g>
-    </Moving>
   )
 }

@@ -37,7 +37,7 @@ export function ResultSchematic() {
           <text className={styles.onButton} x={100} y={164}>{t('volumeMeasure.result.save')}</text>
         </g>
       </Moving>
-      <Pointer moves={{ opacity: passes(0.25, 0.6), at: [[0.25, [176, 112]], [0.45, [142, 162]]] }} pressed={[[0.46, 0], [0.48, 1], [0.52, 1], [0.55, 0]]} />
+      <Pointer moves={{ opacity: passes(0.25, 0.6), at: [[0.25, [176, 112]], [0.45, [142, 162]]] }} />
     </Drawing>
   )
 }

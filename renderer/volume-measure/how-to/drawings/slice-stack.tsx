@@ -2,15 +2,15 @@
 import { Head } from './axial-slice.tsx'
 import styles from './drawings.module.css'
 
-const SPACING = 22
+const SPACING = 26
 /** The distance from the middle of a slice to its edge. */
 const REACH = 58
 /** The height of a slice as a share of its width, since it is seen from the side. */
 const FLAT = 0.25
 /** The radius of the lesion on each slice, from top to bottom. */
-export const LEVELS = [0, 13, 21, 25, 20, 12, 0] as const
+export const LEVELS = [0, 15, 24, 24, 14, 0] as const
 export const FIRST = 1
-export const LAST = 5
+export const LAST = 4
 const CENTRE_X = 103
 
 export const levelOf = (level: number) => ({ cx: CENTRE_X, cy: 34 + level * SPACING, rx: REACH, ry: REACH * FLAT })
