@@ -5,7 +5,7 @@ import { i18n } from './page-locale.ts'
 type NumberForm = {
   /** The number always has this many decimals. Without it, it has as many as it needs. */
   readonly decimals?: number
-  /** Large counts are written in groups of digits, as in "12,345 files". Measured values are not. */
+  /** Large counts are written in groups of digits, as in "12,345 files". Most measured values are not. */
   readonly isCount?: boolean
 }
 

@@ -76,7 +76,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
     <div className={styles.cell}>
       <CellHeader cell={cell} />
       <div
-        className={`dark ${styles.image} ${isActive ? styles.active : ''} ${isAlone ? styles.alone : ''} ${scrolls ? styles.scrolls : ''}`}
+        className={`dark ${styles.image} ${isActive ? styles.active : ''} ${isAlone ? styles.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
         style={{ '--covered-below': `${coveredBelow}px` } as CSSProperties}
         inert={isExporting}
         onPointerMove={notePointer}
@@ -87,18 +87,18 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
         <MarksLayer cell={cell} />
         <ReferenceLineLayer cell={cell} />
         {element && <CursorLayer cell={cell} element={element} />}
-        {element && isActive && hasImage && loadPhase !== 'error' && <CellStrip cell={cell} element={element} />}
         {children && <div className={styles.corner}>{children}</div>}
-        {element && hasImage && loadPhase !== 'error' && <CellSides cell={cell} />}
-        <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />
+        {element && hasImage && <CellSides cell={cell} />}
+        {hasImage && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
         {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}
-        <CellTilt cell={cell} className={styles.tilt} />
         <LoadStatus cell={cell} />
         <div className={`viewportBottomBars ${styles.bottomBars}`} data-qa="viewport-bottom-bars">
           {hasPhases && <PhaseBar cell={cell} onChange={onPhase} />}
           {hasSlices && <CineBar cell={cell} />}
         </div>
         <SliceScrollBar slices={cell.image} isActive={isActive} aimedSlice={cell.aimedSlice} onChange={cell.showSlice} />
+        {element && isActive && hasImage && <CellStrip cell={cell} element={element} />}
+        <CellTilt cell={cell} className={styles.tilt} />
         <DrawingTextPrompt viewportId={viewportId} isActive={isActive} />
       </div>
     </div>

@@ -21,10 +21,9 @@ export function Volume3dWindowApp() {
 }
 
 const viewFor = (isLight: boolean) => (props: VolumeViewProps) => (
-  <>
-    <Volume3dView {...props} isLight={isLight} />
+  <Volume3dView {...props} isLight={isLight}>
     <PlanningPanel session={props.session} />
-  </>
+  </Volume3dView>
 )
 
 const [LightView, NormalView] = [viewFor(true), viewFor(false)]

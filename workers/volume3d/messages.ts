@@ -6,6 +6,7 @@ import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
+import type { LesionSlice } from '../lesions/body/body.ts'
 import type { MrIntensityRange } from './mr-range.ts'
 
 export type Plane = { readonly origin: Vector3; readonly normal: Vector3 }
@@ -62,17 +63,14 @@ export type Cut = {
   readonly grid: VolumeGrid
 }
 
-/** The outlines of one lesion on the slices of the volume. They count columns and rows; the first voxel reaches from 0 to 1. */
-export type LesionOutlines = readonly { readonly slice: number; readonly polygons: readonly Outline[] }[]
-
 export type ToPainter =
   /** The page has the voxels no longer: their memory goes over to the thread, which changes them. */
   | { readonly type: 'begin'; readonly grid: VolumeGrid; readonly voxels: Voxels; readonly isMr: boolean; readonly isAngio: boolean }
   | { readonly type: 'scene'; readonly scene: Scene }
   /** Replaces all freehand cuts. What none of these takes away comes back. */
   | { readonly type: 'cuts'; readonly cuts: readonly Cut[] }
-  /** Replaces all lesions. */
-  | { readonly type: 'lesions'; readonly lesions: readonly LesionOutlines[] }
+  /** Replaces all lesions. Each is given by what it covers of the slices of the volume. */
+  | { readonly type: 'lesions'; readonly lesions: readonly (readonly LesionSlice[])[] }
   /** Asks for the tissue that is seen in line with the point. */
   | { readonly type: 'pick'; readonly id: number; readonly point: Vector3 }
 

@@ -3,7 +3,7 @@
  * The toolkit would make one up where the file has none.
  */
 import { cache, type Types } from '@cornerstonejs/core'
-import { isCt, isMr } from '#shared/images/modality.ts'
+import { isMr } from '#shared/images/modality.ts'
 import { greyCurveOf } from './grey-curve.ts'
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
@@ -92,15 +92,6 @@ export function bringsOwnWindow(imageId: ImageId): boolean {
   const header = headerOfImage(imageId)
   const isForItAlone = isMr(textOf(header?.Modality)) || typeof greyCurveOf(header) === 'object'
   return isForItAlone && ownWindowRange(imageId) !== undefined
-}
-
-/**
- * Whether a decoded image can be shown before the one is read from which its series takes the window. The slices of a CT
- * nearly always store the same window, so nothing changes on screen when the other one is there.
- */
-export function hasWindowAtOnce(imageId: ImageId): boolean {
-  const { Modality } = headerOfImage(imageId) ?? {}
-  return bringsOwnWindow(imageId) || (isCt(textOf(Modality)) && ownWindowRange(imageId) !== undefined)
 }
 
 /**

@@ -38,9 +38,14 @@ beforeEach(async () => {
 it('goes from phase to phase at the same slice, in the cell that was asked', () => {
   sendPartial(heart(true))
   expect(shown()).toEqual({ series: 'heart:phase:1', slice: 0 })
-  cell().state.setState({ sliceIndex: 12 })
+  cell().state.setState({ imageId: idsOf(stackFramesOf(cell().listed.getState().series.instances))[11]! })
   showPhase(cell(), 2)
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
+  // This phase cannot be shown, so it has no slice. The next one still begins where the last was left.
+  cell().state.setState({ sliceIndex: 0 })
+  showPhase(cell(), 1)
+  expect(shown()).toEqual({ series: 'heart:phase:1', slice: 12 })
+  showPhase(cell(), 2)
   showPhase(cell(), 3)
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
 })

@@ -16,8 +16,10 @@ export function showPhase(cell: Cell, phaseIndex: number): void {
   if (!found || target === seriesUID) return
   leaveCells([cell], () => {
     const images = idsOf(stackFramesOf(found.series.instances))
+    // If this phase cannot be shown, the cell has no slice number, but it still knows which image it was to show.
+    const at = idsOf(stackFramesOf(listed.getState().series.instances)).indexOf(state.getState().imageId ?? '')
     setActiveSlot(slot)
-    putSeries(slot, found.series.seriesInstanceUID, images[Math.min(state.getState().sliceIndex, images.length) - 1])
+    putSeries(slot, found.series.seriesInstanceUID, images[Math.min(at, images.length - 1)])
     reportUsage({ type: 'featureUsed', feature: 'phase' })
     reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
   })

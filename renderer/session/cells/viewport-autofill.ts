@@ -98,14 +98,15 @@ function seriesOfFirstFile({ listed }: Cell, index: DicomIndex): IndexSeries | u
 }
 
 /**
- * The image that the user has on screen. Undefined while the cell still shows the first slice of a series, or of its first phase, and
- * nothing is drawn there.
+ * The image that the user has on screen. Undefined while the cell still shows what it began with by itself, in a series or in its first
+ * phase, and nothing is drawn there.
  */
 function heldImage({ state, loader, listed, lesions }: Cell): ImageId | undefined {
-  const { imageId, isAtFirst } = state.getState()
-  const isLed = loader.state.getState().wish !== undefined
+  const { imageId } = state.getState()
+  const { wish, start } = loader.state.getState()
+  const isAsOpened = wish === undefined && imageId === start
   const hasLesion = lesions.getState().lesions.some(({ drawing }) => drawing !== NOTHING_DRAWN)
-  return isAtFirst && !isLed && !hasLesion && (listed.getState().series.phaseIndex ?? 1) === 1 ? undefined : imageId
+  return isAsOpened && !hasLesion && (listed.getState().series.phaseIndex ?? 1) === 1 ? undefined : imageId
 }
 
 function holds({ instances }: IndexSeries, image: ImageId): boolean {

@@ -9,7 +9,7 @@ import type { LoadingCell } from '../loading/load-steps.ts'
 import type { SeriesLoad } from '../loading/series-load.ts'
 import { createSeriesLoader, type SeriesLoader } from '../loading/series-loader.ts'
 import { untilPainted } from '../loading/until-painted.ts'
-import type { CellState } from '../state/cell-state.ts'
+import { NO_PICTURE, type CellState } from '../state/cell-state.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
 import type { Live } from '../state/live.ts'
 import { presentationChoice } from '../state/presentations.ts'
@@ -69,7 +69,8 @@ export function createCellImages({ listed, load, state, element, look, notes, on
     },
     onPosition: notes.image,
     onGivenUp() {
-      state.setState({ rebuilt: null })
+      // The last phase of the series has left its figures. They must not stand around the message.
+      state.setState(NO_PICTURE)
       still.drop()
       onGivenUp()
     },

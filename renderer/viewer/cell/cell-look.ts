@@ -88,6 +88,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       spokesman: isAlone ? imageId : (shared ?? imageId),
       isLike: (other) => !isAlone && known.get(other) === known.get(imageId),
       isGrowing: isGrowing(),
+      storesWindow: (id) => ownWindowRange(id) !== undefined,
       tellsWindow,
       windowOf: initialRange,
     }
@@ -128,7 +129,8 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const shown = () => stackView(viewportId)?.imageId() ?? ''
       const { spokesman } = windowsOf(shown())
       const frame = spokesmen().get(spokesman)
-      if (!frame || isGrowing() || isImageLoaded(spokesman) || state.getState().chosenWindow?.from === spokesman) return
+      const { chosenWindow } = state.getState()
+      if (!frame || isGrowing() || isImageLoaded(spokesman) || chosenWindow?.isStored || chosenWindow?.from === spokesman) return
       const isWanted = () => windowsOf(shown()).spokesman === spokesman
       await read(frame, isWanted)
       if (isWanted()) updateWindow(shown())
@@ -172,8 +174,10 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       if (savedOnScreen && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(savedOnScreen) })
       const { chosenWindow } = state.getState()
       const imageId = view?.imageId()
-      // The user's own window has been on screen, maybe through many images. The current one may need another window than the first.
-      const first = imageId ? chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId)) : chosenWindow
+      // The user's own window has been on screen, maybe through many images, and the current one may need another than the first. MR
+      // images go back to the last window that came by itself.
+      const isKept = !imageId || look.storedWindow() !== undefined
+      const first = isKept ? chosenWindow : chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId))
       state.setState({ chosenWindow: first })
       view?.present({ ...WHOLE_IMAGE, range: first?.range })
       void look.settled()
@@ -186,7 +190,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const view = stackView(viewportId)
       const [range, from] = [look.storedWindow(), view?.imageId()]
       if (!range || !from) return
-      state.setState({ chosenWindow: { range, from, isGuess: false } })
+      state.setState({ chosenWindow: { range, from, isStored: true, isGuess: false } })
       view!.present({ range })
     },
   }

@@ -19,7 +19,7 @@ it.each([true, false])('comes back where a clip was when its cell went, and else
   const noteMoved = vi.fn()
   const state = createStore(() => ({}))
   const cell = {
-    cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, lesions: state, reformat: { state }, saved: { follow: nothing },
+    cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, reformat: { state }, saved: { follow: nothing },
   }
   const end = followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
   expect(noteMoved).not.toHaveBeenCalled()
@@ -35,7 +35,7 @@ it.each([
   const noteDrift = vi.fn()
   const state = createStore(() => ({}))
   const cell = {
-    grid: state, listed: state, lesions: state, reformat: { state, isUnfinished: () => true }, saved: { follow: nothing }, cine: { state: createStore(() => ({ playing: false })) }, isReady: () => true,
+    grid: state, listed: state, reformat: { state, isUnfinished: () => true }, saved: { follow: nothing }, cine: { state: createStore(() => ({ playing: false })) }, isReady: () => true,
     loader: {}, look: { noteDrift, noteChange: () => {} }, tools: { activeTool: createStore(() => tool) },
   }
   followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
@@ -49,7 +49,7 @@ it.each([0, 1])('only the active cell stays at its image when the user has drawn
   const stay = vi.fn()
   const state = createStore(() => ({}))
   const cell = {
-    slot: 0, grid: createStore(() => ({ activeSlot })), listed: state, lesions: state, reformat: { state }, saved: { follow: nothing }, cine: { state }, loader: { stay },
+    slot: 0, grid: createStore(() => ({ activeSlot })), listed: state, reformat: { state }, saved: { follow: nothing }, cine: { state }, loader: { stay },
   }
   followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
   followed.onDrawn()

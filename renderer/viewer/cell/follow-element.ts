@@ -24,7 +24,6 @@ type MountedCell = {
   readonly slot: number
   readonly viewportId: string
   readonly listed: Live<unknown>
-  readonly lesions: Live<unknown>
   readonly grid: Live<Grid>
   readonly image: Live<LiveImage>
   readonly loader: SeriesLoader
@@ -82,7 +81,6 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     followRecovery(cell.begin),
     cell.listed.subscribe(loader.follow),
     followDrawings({ onDrawn: () => isActive() && loader.stay() }),
-    cell.lesions.subscribe(loader.stay),
     reformat.state.subscribe(saved.update),
     saved.follow(),
     cine.state.subscribe((now, before) => before.playing && !now.playing && stackView(viewportId) && cell.noteUserMoved()),

@@ -1,8 +1,6 @@
 import { useMemo } from 'react'
-import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
-import { acquisitionPlaneFromInstances, otherPlanesRefusal } from '../state/cell-plane.ts'
+import { acquisitionPlaneFromInstances, canRebuildPlanes } from '../state/cell-plane.ts'
 import { useIsActive } from '../cell/use-cell.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 import { PlaneOrientationControl } from './plane-control.tsx'
@@ -14,18 +12,16 @@ type CellPlanesProps = {
   readonly className?: string
 }
 
-/** Lets the user choose among axial, sagittal and coronal planes. Shows nothing if the series has no volume. */
+/** Lets the user choose among axial, sagittal and coronal planes. Shows nothing if the series makes no volume. */
 export function CellPlanes({ cell, element, className }: CellPlanesProps) {
-  const { t } = useTranslation('viewer')
   const isActive = useIsActive(cell)
   const series = useStore(cell.listed, (listed) => listed.series)
-  const { instances, modality } = series
   const { plane, loading } = useStore(cell.reformat.state)
   const isReady = useStore(cell.loader.state, ({ phase }) => phase === 'ready')
-  const refusal = useMemo(() => otherPlanesRefusal(series), [series])
-  const nativePlane = useMemo(() => acquisitionPlaneFromInstances(instances), [instances])
-  if (!nativePlane && refusal) return null
-  const ownPlane = nativePlane ?? 'axial'
+  const canRebuild = useMemo(() => canRebuildPlanes(series), [series])
+  const ownPlane = useMemo(() => acquisitionPlaneFromInstances(series.instances) ?? 'axial', [series])
+  // The scan may add images that make a volume impossible. From a plane already on screen there must be a way back.
+  if (!canRebuild && !plane) return null
   return (
     <div className={className} onMouseDown={keepKeysOn(element)}>
       <PlaneOrientationControl
@@ -33,7 +29,6 @@ export function CellPlanes({ cell, element, className }: CellPlanesProps) {
         nativePlane={ownPlane}
         loading={loading}
         disabled={!isActive}
-        refusal={refusal && t(refusal, mprEligibilityErrorI18n(modality))}
         onSelect={(next) => isReady && cell.reformat.show(next === ownPlane ? null : next)}
       />
     </div>

@@ -10,12 +10,10 @@ type PlaneOrientationControlProps = {
   readonly nativePlane: Plane
   readonly loading: boolean
   readonly disabled?: boolean
-  /** Says why the other planes cannot be shown. Absent if they can. */
-  readonly refusal?: string
   readonly onSelect: (plane: Plane) => void
 }
 
-export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, refusal, onSelect }: PlaneOrientationControlProps) {
+export function PlaneOrientationControl({ selected, nativePlane, loading, disabled, onSelect }: PlaneOrientationControlProps) {
   const { t } = useTranslation('viewer')
   return (
     <div {...radioGroup(t('viewport.planeGroup'))} aria-busy={loading} className={styles.group}>
@@ -23,19 +21,17 @@ export function PlaneOrientationControl({ selected, nativePlane, loading, disabl
         const name = t(`mpr.planes.${plane}`)
         const label = t(plane === nativePlane ? 'viewport.planeNative' : 'viewport.planeReformat', { plane: name })
         const chosen = plane === selected
-        const reason = plane === nativePlane ? undefined : refusal
         return (
           <button
             key={plane}
             {...radio(chosen)}
             aria-label={label}
-            aria-description={reason}
-            // A button with `disabled` would lose the focus and could show no tooltip that says why it is disabled.
-            aria-disabled={loading || reason ? true : undefined}
-            {...tooltip(reason ?? label)}
+            // A button with `disabled` would lose the focus.
+            aria-disabled={loading || undefined}
+            {...tooltip(label)}
             disabled={disabled}
             className={styles.plane}
-            onClick={() => !loading && !reason && onSelect(plane)}
+            onClick={() => !loading && onSelect(plane)}
           >
             {chosen && loading ? <Spinner label={label} /> : <PlaneOrientationIcon plane={plane} />}
           </button>

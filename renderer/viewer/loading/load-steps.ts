@@ -4,7 +4,7 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, giveWay, hasWindowAtOnce, noteIssue, replaceStackImages, setStackImages,
+  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, giveWay, noteIssue, ownWindowRange, replaceStackImages, setStackImages,
   stackView, UnreadableImageError, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
@@ -60,7 +60,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     return outcome
   }
 
-  /** The first image takes its window from its spokesman and waits for that. From a disc this would take too long. */
+  /** An image whose file states no window takes that of its spokesman and waits for it. From a disc this would take too long. */
   async function readSpokesman(first: StackFrame, number: number): Promise<void> {
     const spokesman = isOnDisc ? undefined : spokesmenOf(cell.instances()).get(first.imageId)
     if (spokesman && spokesman.imageId !== first.imageId) await readFrame(spokesman, { isWanted: () => load().number === number, isPatient: false })
@@ -68,7 +68,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
 
   async function open(first: StackFrame, element: HTMLDivElement, number: number): Promise<void> {
     setFirstImageStage(viewportId, 'render')
-    if (!hasWindowAtOnce(first.imageId)) await readSpokesman(first, number)
+    if (!ownWindowRange(first.imageId)) await readSpokesman(first, number)
     await cell.onRead(first.imageId)
     await ensureImagingInitialized()
     if (load().number !== number) return

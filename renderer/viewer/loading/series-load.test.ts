@@ -35,7 +35,7 @@ function startCell() {
     prepared: (of = number()) => happens({ type: 'prepared', number: of }),
     read: (name: string, outcome: FrameOutcome = { ok: true }, of = number()) => happens({ type: 'read', number: of, frame: frame(name), outcome }),
     opened: (of = number()) => happens({ type: 'opened', number: of }),
-    changed: (names: string, aimed?: string) => happens({ type: 'changed', frames: framesOf(names), aimed }),
+    changed: (names: string, aimed?: string, isPhase = false) => happens({ type: 'changed', frames: framesOf(names), aimed, isPhase }),
   }
 }
 
@@ -68,7 +68,6 @@ it('begins with the first image that can be shown, however many before it cannot
   expect(['b', 'c', 'd'].map((name) => cell.read(name, damaged))).toEqual([['read c'], ['read d'], ['read e']])
   expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'show e', 'tell position', 'fill']])
   expect(cell.state().broken.size).toBe(5)
-  expect(cell.changed('a1 a2 b c d x e', 'e')).toEqual(['replaceImages', 'show x', 'tell position', 'fill'])
 })
 
 it('gives a drive time to start once, and refused files another chance behind the first image', () => {
@@ -128,10 +127,20 @@ it('takes nothing from an earlier load that finishes late', () => {
 })
 
 it.each([
-  ['keeps the image on screen when a scan adds files before it', 'd', ['replaceImages', 'tell position', 'fill']],
-  ['keeps to the first slice, whichever image that is now', 'b', ['replaceImages', 'show a', 'tell position', 'fill']],
-])('%s', (_, aimed, steps) => {
-  expect(startReady('b c d').changed('a b c d', aimed)).toEqual(steps)
+  ['keeps the first image on screen when a scan adds files before it', 'b', false, ['replaceImages', 'tell position', 'fill']],
+  ['goes on to the first slice of a phase while nobody has scrolled there', 'b', true, ['replaceImages', 'show a', 'tell position', 'fill']],
+  ['stays where somebody has scrolled in a phase', 'd', true, ['replaceImages', 'tell position', 'fill']],
+])('%s', (_, aimed, isPhase, steps) => {
+  expect(startReady('b c d').changed('a b c d', aimed, isPhase)).toEqual(steps)
+})
+
+it('knows the image with which it began by itself', () => {
+  const cell = startReady('c')
+  cell.changed('b c', 'c')
+  expect(cell.state().start).toBe('c')
+  cell.changed('a b c', 'c', true)
+  expect(cell.state().start).toBe('a')
+  expect(startReady('a b', 'b').state().start).toBeUndefined()
 })
 
 it('does nothing when the same images come in a new list', () => {
@@ -147,10 +156,8 @@ it('stays with the image to which it was led, however the list grows, until the 
 
   const cell = startReady('b c')
   expect(cell.happens({ type: 'asked', imageId: 'b' })).toEqual(['show b'])
-  // It is the first slice now, but the user wanted this very image.
-  expect(cell.changed('a b c', 'b')).toEqual(['replaceImages', 'tell position', 'fill'])
-  cell.happens({ type: 'moved', aimed: 'a' })
-  expect(cell.changed('_ a b c', 'a')).toEqual(['replaceImages', 'show _', 'tell position', 'fill'])
+  // It is the image with which the phase began, but the user wanted this very one.
+  expect(cell.changed('a b c', 'b', true)).toEqual(['replaceImages', 'tell position', 'fill'])
 })
 
 it('keeps an image in mind until it is listed, unless the user moves on', () => {

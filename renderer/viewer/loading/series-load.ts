@@ -22,6 +22,8 @@ export type SeriesLoad = {
    * other images before it. It may not be listed yet.
    */
   readonly wish?: ImageId
+  /** The image with which the cell began by itself, since nobody had led it elsewhere. The scan may put others before it. */
+  readonly start?: ImageId | undefined
   /** The error of the first frame that failed. It is the one that the user is told. */
   readonly failure?: unknown
 }
@@ -40,7 +42,7 @@ export type LoadEvent =
   /** A frame that could not be shown can be shown now. */
   | { readonly type: 'mended'; readonly number: number; readonly frame: StackFrame }
   /** The list of images has changed. `aimed` is the image that is on screen, or that the user has asked for last. */
-  | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: ImageId | undefined }
+  | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: ImageId | undefined; readonly isPhase: boolean }
   | { readonly type: 'asked'; readonly imageId: ImageId }
   /** Another image has come on screen. If the viewport aims at another one than the cell was led to, the user has gone on. */
   | { readonly type: 'moved'; readonly aimed: ImageId | undefined }
@@ -80,15 +82,16 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
     case 'opened': {
       const opened: SeriesLoad = { ...load, phase: 'ready' }
       // More images may have been found since the load began, and others may have turned out to be unreadable.
-      const steps = lead(startOf(opened))
-      return { load: { ...opened, refused: new Set(), failure: undefined }, steps: [{ do: 'welcome' }, ...steps, { do: 'fill' }] }
+      const frame = startOf(opened)
+      const start = load.wish === undefined ? frame?.imageId : undefined
+      return { load: { ...opened, start, refused: new Set(), failure: undefined }, steps: [{ do: 'welcome' }, ...lead(frame), { do: 'fill' }] }
     }
     case 'failed':
       return { load: { ...load, phase: 'error', failure: event.error }, steps: [{ do: 'giveUp', error: event.error }] }
     case 'mended':
       return mend(load, event.frame)
     case 'changed':
-      return isSame(load.frames, event.frames) ? stay : change(load, event.frames, event.aimed)
+      return isSame(load.frames, event.frames) ? stay : change(load, event)
     case 'asked': {
       const isThere = load.phase === 'ready' && indexOf(load, event.imageId) >= 0
       return { load: { ...load, wish: event.imageId }, steps: isThere ? [{ do: 'show', imageId: event.imageId }] : [] }
@@ -157,7 +160,7 @@ function mend(load: SeriesLoad, { instance }: StackFrame): Decision {
   return { load: mended, steps: load.phase === 'ready' ? [{ do: 'fill' }, { do: 'countFailed' }] : [] }
 }
 
-function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: ImageId | undefined): Decision {
+function change(before: SeriesLoad, { frames, aimed, isPhase }: Extract<LoadEvent, { type: 'changed' }>): Decision {
   const load = { ...before, frames }
   switch (load.phase) {
     case 'idle':
@@ -170,11 +173,12 @@ function change(before: SeriesLoad, frames: readonly StackFrame[], aimed: ImageI
       return goesOn ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
     }
     case 'ready': {
-      // A cell that was led to an image goes there as soon as that is listed. One that shows the first slice goes to the new
-      // first slice, and all others stay with their image.
-      const isAtFirst = aimed !== undefined && aimed === nearestShowable(before, 0)?.imageId
-      const goal = load.wish === undefined ? (isAtFirst ? nearestShowable(load, 0) : undefined) : nearestShowable(load, indexOf(load, load.wish))
-      return { load, steps: [{ do: 'replaceImages' }, ...lead(goal?.imageId === aimed ? undefined : goal), { do: 'fill' }] }
+      // A cell that was led to an image goes there as soon as that is listed. All others stay with the image on screen, but a phase
+      // goes on to its first slice until the user has done something.
+      const isLed = load.wish !== undefined
+      const first = !isLed && isPhase && aimed === load.start ? nearestShowable(load, 0) : undefined
+      const goal = isLed ? nearestShowable(load, indexOf(load, load.wish)) : first
+      return { load: first ? { ...load, start: first.imageId } : load, steps: [{ do: 'replaceImages' }, ...lead(goal?.imageId === aimed ? undefined : goal), { do: 'fill' }] }
     }
   }
 }

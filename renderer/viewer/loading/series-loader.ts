@@ -1,5 +1,6 @@
 /** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
 import type { StoreApi } from 'zustand/vanilla'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { isImageLoaded, mayBeShownNow, resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
@@ -31,6 +32,7 @@ export type SeriesLoader = {
 
 export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad>): SeriesLoader {
   const { viewportId, seriesUID } = cell
+  const isPhase = parentSeriesUid(seriesUID) !== seriesUID
   let element: HTMLDivElement | undefined
 
   async function advance(event: LoadEvent): Promise<void> {
@@ -83,7 +85,7 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
       element = undefined
     },
     follow() {
-      if (element) void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage() })
+      if (element) void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage(), isPhase })
     },
     async showImage(imageId) {
       await advance({ type: 'asked', imageId })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { acquisitionPlaneFromIop, otherPlanesRefusal } from './cell-plane.ts'
+import { acquisitionPlaneFromIop, canRebuildPlanes } from './cell-plane.ts'
 
 test.each([
   ['axial', [1, 0, 0, 0, 1, 0]],
@@ -20,6 +20,6 @@ test('other planes need to know where each slice lies, besides a series that mak
   })
   const slices = Array.from({ length: 40 }, (_, z) => slice(z))
   const placeless = slices.with(39, { ...slices[0]!, imagePositionPatient: undefined })
-  const refusals = [slices, placeless, slices.slice(20)].map((instances) => otherPlanesRefusal({ modality: 'CT', instances }))
-  expect(refusals).toEqual([undefined, 'mpr.errors.geometry', 'mpr.errors.too_few_slices'])
+  const able = [slices, placeless, slices.slice(20)].map((instances) => canRebuildPlanes({ modality: 'CT', instances }))
+  expect(able).toEqual([true, false, false])
 })

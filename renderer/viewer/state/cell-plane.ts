@@ -1,5 +1,5 @@
 /** Finds the anatomical plane in which a series was acquired, and whether other planes can be made from it. */
-import { checkSeriesEligibility, type CheckedSeries, type IneligibilityCode } from '#shared/studies/volume-eligibility.ts'
+import { checkSeriesEligibility, type CheckedSeries } from '#shared/studies/volume-eligibility.ts'
 import { hasUsableVolumeGeometry, planeNormalFromIop } from '#shared/geometry/slices/slice-plane.ts'
 import { getInstanceFrameCount, pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
@@ -28,9 +28,4 @@ export function acquisitionPlaneFromInstances(instances: readonly InstanceRecord
 const isUnplaced = (image: InstanceRecord) => getInstanceFrameCount(image) === 1 && !hasUsableVolumeGeometry(image)
 export const hasUnplacedImages = rememberSteps((instances: readonly InstanceRecord[]) => someInSteps(pickDisplayableInstances(instances), isUnplaced))
 
-/** The key of the message that says why no other planes can be made from the series. Undefined if they can. */
-export function otherPlanesRefusal(series: CheckedSeries): `mpr.errors.${IneligibilityCode | 'geometry'}` | undefined {
-  const eligibility = checkSeriesEligibility(series)
-  if (!eligibility.ok) return `mpr.errors.${eligibility.code}`
-  return hasUnplacedImages(series.instances) ? 'mpr.errors.geometry' : undefined
-}
+export const canRebuildPlanes = (series: CheckedSeries): boolean => checkSeriesEligibility(series).ok && !hasUnplacedImages(series.instances)

@@ -36,7 +36,7 @@ type RebuiltImage = LiveImage & {
 export type PlaneChoice = { readonly plane: Plane; readonly view?: ReformatView }
 
 export type CellState = LiveImage & {
-  /** Whether the cell shows the first slice, or is about to. It stays with the first one, whichever image that is. */
+  /** Whether the cell shows the first slice, or is about to. A new load then begins with the first one, whichever image that is. */
   readonly isAtFirst?: boolean
   /** How the user has left the acquired images. */
   readonly presentation?: Presentation
@@ -51,10 +51,15 @@ export type CellState = LiveImage & {
   /** The sides of the patient at the edges of the picture on screen, be it an acquired image or not. Absent where the file tells none. */
   readonly sides?: PictureSides | undefined
   /** The series of the picture on screen. Until the next phase has been drawn, that is still the last one. Absent before the first picture. */
-  readonly pictured?: Live<ListedSeries>
+  readonly pictured?: Live<ListedSeries> | undefined
 }
 
-export const NOTHING_SHOWN: CellState = { sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, planeChoice: null }
+/** All that the state says of the picture on screen, while there is none. */
+export const NO_PICTURE = {
+  sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, sides: undefined, pictured: undefined,
+} as const satisfies Partial<CellState>
+
+export const NOTHING_SHOWN: CellState = { ...NO_PICTURE, planeChoice: null }
 
 /** Stands for the image of a cell where there is no cell. */
 export const NO_IMAGE: Live<LiveImage> = createStore(() => NOTHING_SHOWN)

@@ -5,15 +5,17 @@ import { chooseWindow, type ChosenWindow, type ImageWindows } from './chosen-win
 const range = (upper: number): VoiRange => ({ lower: 0, upper })
 
 /** The images and where their windows end; a 0 stands for one that tells nothing or is not loaded. */
-const WINDOWS: Readonly<Record<string, number>> = { first: 3, second: 50, middle: 80, empty: 0, ankle: 12, chest: 30 }
-const VOLUME = ['first', 'second', 'middle', 'empty']
+const WINDOWS: Readonly<Record<string, number>> = { first: 3, second: 50, middle: 80, empty: 0, ankle: 12, chest: 30, stated: 40, 'stated too': 45 }
+const VOLUME = ['first', 'second', 'middle', 'empty', 'stated', 'stated too']
+const isStored = (imageId: string) => imageId.startsWith('stated')
 
-const chosen = (from: string, isGuess = false): ChosenWindow => ({ range: range(WINDOWS[from]!), from, isGuess })
+const chosen = (from: string, isGuess = false): ChosenWindow => ({ range: range(WINDOWS[from]!), from, isStored: isStored(from), isGuess })
 const slice = (imageId: string, more: Partial<ImageWindows> = {}): ImageWindows => ({
   imageId,
   spokesman: 'middle',
   isLike: (other) => VOLUME.includes(other),
   isGrowing: false,
+  storesWindow: isStored,
   tellsWindow: (id) => WINDOWS[id]! > 0,
   windowOf: (id) => range(WINDOWS[id]!),
   ...more,
@@ -22,7 +24,10 @@ const alone = (imageId: string, more: Partial<ImageWindows> = {}) => slice(image
 const isGrowing = true
 
 it.each<[string, ChosenWindow | undefined, number | undefined, ImageWindows, ChosenWindow]>([
-  ['the middle of a volume speaks for its first slice', undefined, undefined, slice('first'), chosen('middle')],
+  ['the slice on which a volume opens has the window of its file', undefined, undefined, slice('stated'), chosen('stated')],
+  ['which stays for all others', chosen('stated'), 40, slice('stated too'), chosen('stated')],
+  ['also where these state none', chosen('stated'), 40, slice('second'), chosen('stated')],
+  ['the middle speaks for a first slice whose file states none', undefined, undefined, slice('first'), chosen('middle')],
   ['and for all others', chosen('middle'), 80, slice('second'), chosen('middle')],
   ['the first does while the middle is not there', undefined, undefined, slice('first', { spokesman: 'empty' }), chosen('first')],
   ['and others go on with that', chosen('first'), 3, slice('second', { spokesman: 'empty' }), chosen('first')],

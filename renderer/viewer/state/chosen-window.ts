@@ -8,6 +8,8 @@ export type ChosenWindow = {
   readonly range: VoiRange | undefined
   /** The image that the window was made for. */
   readonly from: ImageId
+  /** Whether the file of that image states the window. It then serves the whole volume. */
+  readonly isStored: boolean
   /** Set if the window does not suit other images, as that of the empty first slice of a head or of an image in colour. */
   readonly isGuess: boolean
 }
@@ -15,12 +17,17 @@ export type ChosenWindow = {
 /** What is known of the window of an image that comes on screen. */
 export type ImageWindows = {
   readonly imageId: ImageId
-  /** The image whose window this one takes. It is the image itself if it has its own window, as radiographs and MR images do. */
+  /**
+   * The image whose window this one takes if its own file states none. It is the image itself if no other window suits it, as with
+   * radiographs and MR images.
+   */
   readonly spokesman: ImageId
   /** Whether another image takes its window from the same spokesman. */
   isLike(other: ImageId): boolean
   /** Whether the scan may still find images, so that another one may become the spokesman. */
   readonly isGrowing: boolean
+  /** Whether the file of a loaded image states a window. */
+  storesWindow(imageId: ImageId): boolean
   /** Whether the image is loaded and has a window that suits others. */
   tellsWindow(imageId: ImageId): boolean
   /** The window that is stored in the file. If there is none, it is one that fits the values. */
@@ -29,11 +36,11 @@ export type ImageWindows = {
 
 /** Answers `chosen` itself if the window on screen is to stay. */
 export function chooseWindow(chosen: ChosenWindow | undefined, onScreen: VoiRange | undefined, image: ImageWindows): ChosenWindow {
-  const { imageId, spokesman, isLike, isGrowing, tellsWindow, windowOf } = image
+  const { imageId, spokesman, isLike, isGrowing, storesWindow, tellsWindow, windowOf } = image
   if (chosen && !sameRange(chosen.range, onScreen)) return chosen
   const isShared = chosen !== undefined && !chosen.isGuess && (chosen.from === spokesman || isLike(chosen.from))
   // While the scan finds images, the one in the middle changes again and again. The window must not change each time.
-  if (isShared && (chosen.from === spokesman || isGrowing || !tellsWindow(spokesman))) return chosen
-  const from = tellsWindow(spokesman) ? spokesman : imageId
-  return { range: windowOf(from), from, isGuess: !tellsWindow(from) }
+  if (isShared && (chosen.isStored || chosen.from === spokesman || isGrowing || !tellsWindow(spokesman))) return chosen
+  const from = storesWindow(imageId) || !tellsWindow(spokesman) ? imageId : spokesman
+  return { range: windowOf(from), from, isStored: storesWindow(from), isGuess: !tellsWindow(from) }
 }

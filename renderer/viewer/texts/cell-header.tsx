@@ -10,7 +10,7 @@ import { formatMeasured, formatNumber, isolated, tooltip } from '../../ui/index.
 import { isTruncated } from '../loading/stack-frames.ts'
 import styles from './cell-header.module.css'
 import type { LiveImage } from '../state/cell-state.ts'
-import { useInstances, useIsActive, usePatientTexts } from '../cell/use-cell.ts'
+import { useInstances, usePatientTexts } from '../cell/use-cell.ts'
 import { LiveText } from './live-text.tsx'
 import { displaySeriesLabel } from './series-label.ts'
 import type { Cell } from '../cell/cell.ts'
@@ -19,38 +19,32 @@ import type { Cell } from '../cell/cell.ts'
 export function CellHeader({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
-  const phase = useStore(cell.loader.state, (state) => state.phase)
-  const hasFailed = phase === 'error'
-  const isActive = useIsActive(cell)
+  const isLoading = useStore(cell.loader.state, ({ phase }) => phase === 'loading')
   const warnings = useWarnings(cell, activeTool)
   const { modality, seriesDescription } = usePatientTexts(cell)
   const meta = useMemo(() => {
-    const series = `${modality || '—'} · ${isolated(displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault')))}`
-    return (image: LiveImage) => facts([series, ...(hasFailed ? [] : imageFacts(image))])
-  }, [hasFailed, modality, seriesDescription, t])
+    const series = isolated(displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault')))
+    return (image: LiveImage) => [modality || '—', series, ...imageFacts(image, isLoading)].join(' · ')
+  }, [isLoading, modality, seriesDescription, t])
 
   return (
-    <div className={styles.header}>
-      <LiveText className={styles.meta} source={cell.image} text={meta} />
+    <div className={`viewerToolbar ${styles.header}`}>
+      <LiveText className={`viewerMeta ${styles.meta}`} source={cell.image} text={meta} />
+      <span className={`viewerHint ${styles.hint}`}>{toolHint(activeTool, t)}</span>
       {warnings.length > 0 && (
-        <span role="status" className={styles.warning} {...tooltip(warnings.join('\n'))}>
+        <span role="status" className={`viewerMeasureWarning ${styles.warning}`} {...tooltip(warnings.join('\n'))}>
           <TriangleAlert aria-hidden />
           {warnings.join(' ')}
         </span>
       )}
-      {isActive && phase === 'ready' && warnings.length === 0 && <span className={styles.hint}>{facts(toolHint(activeTool, t).split(' · '))}</span>}
     </div>
   )
 }
 
-/** Joins the facts so that the line can break between them, but not at a blank, a hyphen or a slash within one. */
-const facts = (texts: readonly string[]) =>
-  texts.map((text) => text.replaceAll(' ', '\u00a0').replaceAll(/[-–—]|\/(?=\D)/g, '$&\u2060')).join(' ·\u00a0')
-
-function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage): readonly string[] {
+function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, isLoading: boolean): readonly string[] {
   const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
   const texts = [
-    `${sliceIndex || '…'}/${sliceTotal || '—'}`,
+    `${sliceIndex || (isLoading ? '…' : 0)}/${sliceTotal || '—'}`,
     sliceThickness !== undefined && `${formatMeasured(sliceThickness)} mm`,
     // The width comes first, as in the size of the image. DICOM states the height first.
     pixelSpacing && `${pixelSpacing.toReversed().map((mm) => formatMeasured(mm)).join('×')} mm`,
@@ -66,7 +60,7 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   const failedOnStack = useStore(state, ({ broken }) => broken.size)
   const failed = Math.max(failedOnStack, useStore(cell.reformat.state, ({ volume }) => volume?.unreadableImages ?? 0))
   const missing = countMissingFrames(instances)
-  const total = useStore(state, ({ frames }) => frames.length)
+  const total = useStore(state, ({ phase, frames }) => (phase === 'ready' ? frames.length : 0))
   const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
   const isSeriesCalibrated = useStore(calibrations, () => instances[0] !== undefined && isCalibrated(imageIdsOfInstance(instances[0])[0]!))
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
@@ -76,7 +70,7 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   if (reformatFailure) warnings.push(t(reformatFailure))
   if (!hasSpacing && !isSeriesCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   if (missing === 0 && isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
-  // If there is no slice on screen, the cell shows a message in place of the image.
+  // Where no image can be shown, a message in its place says so.
   if (failed + missing > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed + missing), total: number(total + missing) }))
   return warnings
 }

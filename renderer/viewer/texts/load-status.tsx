@@ -27,7 +27,7 @@ export function LoadStatus({ cell }: { readonly cell: Cell }) {
     error: t(errorKey === 'sourceChanged' ? 'common:scan.fileChanged' : hasImages ? `viewport.${errorKey}` : 'viewport.noImages'),
   }[phase]
   return (
-    <div role={phase === 'error' ? 'alert' : 'status'} className={styles.status}>
+    <div role={phase === 'error' ? 'alert' : 'status'} className={`viewerOverlay ${styles.status}`}>
       {text}
       {phase === 'error' && hasImages && MAY_PASS.includes(errorKey) && <Button onClick={cell.tryAgain}>{t('viewport.tryAgain')}</Button>}
     </div>

@@ -9,7 +9,7 @@ type ToolbarProps = {
   readonly label: string
   /** What the mouse and the keys do in the views. It is hidden where there is no room. */
   readonly hint?: string
-  /** The result of something that the user has asked for. It is shown however little room there is. */
+  /** The result of something that the user has asked for. It takes the place of the hint, or a box below the buttons where that is hidden. */
   readonly message?: string
   /** When the groups of buttons have their names written beside them. Without it they never do. */
   readonly groupNames?: 'always' | 'in wide windows'
@@ -32,12 +32,9 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
 
-/** Lets a hint break between its parts. Only a part that may be wider than the line breaks within. */
-const inParts = (hint: string) => hint.split(' · ').map((part) => (part.length > 30 ? part : part.replaceAll(' ', '\u00a0'))).join('\u00a0· ')
-
 /** The row above the views. If the buttons need more room, they continue in a second row. */
 export function Toolbar({
-  ref, className = '', label, hint = '', message, groupNames, hasEveryTooltip, exitLabel, isExitFolded = false, onExit, children,
+  ref, className = '', label, hint, message, groupNames, hasEveryTooltip, exitLabel, isExitFolded = false, onExit, children,
 }: ToolbarProps) {
   return (
     <header
@@ -45,13 +42,15 @@ export function Toolbar({
       onMouseDown={leaveFocus} {...(hasEveryTooltip && withEveryTooltip)}
     >
       {children}
-      <div role="status" className={hint && !message ? styles.hint : styles.message} {...(hint && tooltip(message ?? hint))}>
-        <span>{message ?? inParts(hint)}</span>
-      </div>
+      {hint && (
+        <div role="status" className={styles.hint} {...tooltip(message ?? hint)}>
+          <span className={message && styles.message}>{message ?? hint}</span>
+        </div>
+      )}
       {isExitFolded ? (
         <IconButton label={exitLabel} icon={<LogOut />} onClick={onExit} />
       ) : (
-        <Button icon={<LogOut />} onClick={onExit} {...tooltip(exitLabel)}>
+        <Button onClick={onExit} {...tooltip(exitLabel)}>
           {exitLabel}
         </Button>
       )}
@@ -59,10 +58,11 @@ export function Toolbar({
   )
 }
 
-export function ToolGroup({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+/** A single button that belongs to no group has a place of its own between them, without a name. */
+export function ToolGroup({ label, children }: { readonly label?: string; readonly children: ReactNode }) {
   return (
-    <div role="group" aria-label={label} className={styles.group}>
-      <span aria-hidden className={styles.name}>{label}</span>
+    <div role={label && 'group'} aria-label={label} className={styles.group}>
+      {label && <span aria-hidden className={styles.name}>{label}</span>}
       {children}
     </div>
   )

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { formatPercent, Segments, Slider, tooltip } from '../../ui/index.ts'
+import { Segments, Slider, tooltip } from '../../ui/index.ts'
 import { MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from '../colourings/bone-colouring.ts'
 import {
   intensityFor, MR_3D_BRIGHTNESS_MAX, MR_3D_BRIGHTNESS_MIN, MR_3D_INTENSITY_MAX, MR_3D_INTENSITY_MIN, MR_3D_VESSEL_INTENSITY_MAX,
@@ -27,7 +27,7 @@ export function AdjustPanel({ scene }: { readonly scene: SceneSettings }) {
       )}
       <CompactSlider
         label={t('mpr3d.sliders.quality')} min={0} max={100} step={5}
-        value={quality} text={formatPercent(quality)} onChange={(value) => changeScene({ quality: value })}
+        value={quality} text={`${quality}%`} onChange={(value) => changeScene({ quality: value })}
       />
     </section>
   )

@@ -66,6 +66,9 @@ function Slices({ scene: { planes } }: { readonly scene: SceneSettings }) {
       ))}
       <h3>{t('mpr3d.planning.tilt')}</h3>
       <p className={styles.help}>{t('mpr3d.planning.tiltHelp')}</p>
+      <Button variant="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })}>
+        {t('mpr3d.planning.tiltReset')}
+      </Button>
       {TILT_AXES.map((axis) => (
         <Slider
           key={axis} label={t(TILT_LABELS[axis])} caption={t(TILT_LABELS[axis])} text={`${planes.tilt[axis]}°`}
@@ -74,9 +77,6 @@ function Slices({ scene: { planes } }: { readonly scene: SceneSettings }) {
           onCommit={() => count('mr3d_tilt')}
         />
       ))}
-      <Button variant="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })}>
-        {t('mpr3d.planning.tiltReset')}
-      </Button>
       <label className={styles.switch}>
         <input
           type="checkbox" role="switch" checked={planes.showVolume}
@@ -97,7 +97,7 @@ function PlaneRow({ id }: { readonly id: PlaneId }) {
   const { min, max } = rangeOf(id, planes, grid)
   const name = t(LABELS[id])
   // A plane through a series with a tilted gantry lies askew in the patient, where it has no one position.
-  const text = grid.lean ? undefined : `${formatNumber(planes.position[id], { decimals: 1 })} mm`
+  const text = grid.lean ? undefined : `${formatNumber(planes.position[id], { decimals: 1, isCount: true })} mm`
   return (
     <div className={styles.row}>
       <EyeToggle

@@ -42,14 +42,19 @@ export function LesionList({ session }: Pick<VolumeViewProps, 'session'>) {
           ))}
         </ul>
       )}
-      {isMarking && <p className={styles.help}>{t('mpr3d.tools.lesionsBuilding')}</p>}
+      {isMarking && (
+        <p className={`${styles.help} ${styles.building}`}>
+          <Spinner />
+          {t('mpr3d.tools.lesionsBuilding')}
+        </p>
+      )}
       <p className={styles.help}>{t('mpr3d.planning.rememberNote')}</p>
     </section>
   )
 }
 
 /** The second decimal is left out if it is 0. */
-const volumeText = (cm3: number) => formatNumber(cm3, { decimals: Math.round(cm3 * 100) % 10 === 0 ? 1 : 2 })
+const volumeText = (cm3: number) => formatNumber(cm3, { decimals: Math.round(cm3 * 100) % 10 === 0 ? 1 : 2, isCount: true })
 
 function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonly lesion: VolumeResultRecord }) {
   const { t } = useTranslation('viewer')

@@ -2,6 +2,7 @@
 import { recordOwnStep } from '../../tools/index.ts'
 import type { Outline } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
+import { takesAway } from './loop-hits.ts'
 import { changeScene, sceneNow, toDraw, type VolumeScene } from './volume-scene.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
@@ -45,4 +46,8 @@ export function changeCuts(change: Parameters<typeof changeScene>[0]): void {
 }
 
 /** Cuts away everything that is seen inside the outline, in pixels of the view as it is now. */
-export const cutFreehand = (outline: Outline): void => changeCuts(({ cuts, eye, size, grid }) => ({ cuts: [...cuts, { outline, eye, ...size, grid }] }))
+export const cutFreehand = (outline: Outline): void =>
+  changeCuts(({ cuts, eye, size, grid }) => {
+    const cut = { outline, eye, ...size, grid }
+    return takesAway(cut, cuts) ? { cuts: [...cuts, cut] } : {}
+  })

@@ -1,7 +1,7 @@
 /** Shows the saved lesions as bodies in the volume. */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { outlinesInVolume, sizeOfLesion, type LesionSize } from './lesion-outlines.ts'
+import { lesionInVolume, sizeOfLesion, type LesionSize } from './lesion-outlines.ts'
 import { tellPainter } from './show-volume.ts'
 import { throughPoint } from './three-planes.ts'
 import { changeScene, sceneNow } from './volume-scene.ts'
@@ -13,13 +13,13 @@ export function showLesions(lesions: readonly VolumeResultRecord[], instances: r
   const grid = sceneNow()?.grid
   if (!grid) return
   sizes.clear()
-  const outlines = lesions.map((lesion) => outlinesInVolume(lesion, instances, grid))
+  const slices = lesions.map((lesion) => lesionInVolume(lesion, instances, grid))
   for (const [index, { id }] of lesions.entries()) {
-    const size = sizeOfLesion(outlines[index]!, grid)
+    const size = sizeOfLesion(slices[index]!, grid)
     if (size) sizes.set(id, size)
   }
   changeScene({ lesions, isMarking: true })
-  tellPainter({ type: 'lesions', lesions: outlines })
+  tellPainter({ type: 'lesions', lesions: slices })
 }
 
 export const setLesionVisible = (id: string, isVisible: boolean): void =>

@@ -5,6 +5,7 @@ import { expect, it } from 'vitest'
 import { continuedScene } from './continued-scene.ts'
 import { faceMiddle, withFaceAt } from './crop.ts'
 import { anatomicalViewOrientation, ANATOMICAL_PRESETS, fitted, rotated, zoomed } from './eye.ts'
+import { takesAway } from './loop-hits.ts'
 import { whyNothingIsSeen } from './nothing-seen.ts'
 import { startingMrTuning } from '../colourings/mr-colourings.ts'
 import { visiblePlanes, planesThroughMiddle, rangeOf, throughPoint, tilted, withPosition } from './three-planes.ts'
@@ -63,6 +64,17 @@ it('moves one face of the box, never through the opposite one', () => {
   expect(faceMiddle(box, { axis: 1, end: 1 })).toEqual([0.7, 1, 0.5])
   expect(withFaceAt(box, { axis: 0, end: 1 }, 0.1)[1][0]).toBeCloseTo(0.42)
   expect(withFaceAt(box, { axis: 2, end: 1 }, 7)[1][2]).toBe(1)
+})
+
+it('takes only a loop for a cut that hits what is left of the volume', () => {
+  const cut = (from: number, to: number, seen = front) =>
+    ({ outline: [[from, 100], [to, 100], [to, 200], [from, 200]] as const, eye: seen, ...size, grid: axial })
+  // Seen from the front, the volume fills the middle half of the view.
+  expect([cut(10, 190), cut(190, 230), cut(610, 790)].map((each) => takesAway(each, []))).toEqual([false, true, false])
+  const earlier = [cut(300, 500)]
+  const [nearer, back, side] = [zoomed(front, 1.1, axial, size), fitted(axial, anatomicalViewOrientation('P', axial), size), rotated(front, [100, 0], size)]
+  expect([cut(310, 490), cut(310, 510), cut(310, 490, nearer), cut(310, 490, back), cut(310, 490, side)].map((each) => takesAway(each, earlier)))
+    .toEqual([false, true, false, false, true])
 })
 
 it('lets the plane wait while the box is on, and has images only in MR volumes', () => {

@@ -13,7 +13,9 @@ import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import { CutGroup } from './cut-group.tsx'
 import { PictureButtons } from './picture-buttons.tsx'
 import { ToolButton } from './tool-button.tsx'
+import { hintFor } from './tool-hint.ts'
 import { AnatomicalViewsDropdown } from './views-menu.tsx'
+import styles from './volume3d-toolbar.module.css'
 
 const MESSAGE_MS = 4000
 
@@ -28,7 +30,10 @@ export function Volume3dToolbar({ session, onExit }: VolumeViewProps) {
   }, [message])
   return (
     <>
-      <Toolbar groupNames="always" label={t('mpr3d.label')} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}>
+      <Toolbar
+        className={styles.toolbar} groupNames="always" label={t('mpr3d.label')}
+        hint={scene ? t(hintFor(scene)) : undefined} message={message?.text} exitLabel={t('mpr3d.exit')} onExit={onExit}
+      >
         <ToolGroup label={t('mpr3d.sections.navigation')}>
           <AnatomicalViewsDropdown />
           <ToolButton tool="rotate" label={t('mpr3d.tools.trackball')} caption={t('mpr3d.short.rotate')} icon={<Rotate3d />} />
@@ -60,9 +65,11 @@ function VolumesButton({ session }: Pick<VolumeViewProps, 'session'>) {
   const { isOpen } = useStore(planningPanel)
   const canOpen = useSeriesLesions(session).lesions.length > 0
   return (
-    <IconButton
-      label={t('mpr3d.planning.title')} hint={canOpen ? undefined : t('mpr3d.planning.noVolumesHint')} caption={t('mpr3d.short.planning')}
-      icon={<PanelRight />} pressed={isOpen} disabled={!canOpen && !isOpen} onClick={() => planningPanel.setState({ isOpen: !isOpen })}
-    />
+    <ToolGroup>
+      <IconButton
+        label={t('mpr3d.planning.title')} hint={canOpen ? undefined : t('mpr3d.planning.noVolumesHint')} caption={t('mpr3d.short.planning')}
+        icon={<PanelRight />} pressed={isOpen} disabled={!canOpen && !isOpen} onClick={() => planningPanel.setState({ isOpen: !isOpen })}
+      />
+    </ToolGroup>
   )
 }

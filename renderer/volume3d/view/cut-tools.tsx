@@ -20,7 +20,7 @@ export function CutTools() {
   return (
     <svg className={styles.layer}>
       {scene.isCropOn && <CropBoxFrame scene={scene} />}
-      {scene.tool === 'scalpel' && !scene.isCropOn && <PlaneFrame scene={scene} />}
+      {scene.tool === 'scalpel' && <PlaneFrame scene={scene} />}
       {scene.tool === 'scissors' && <Lasso />}
     </svg>
   )

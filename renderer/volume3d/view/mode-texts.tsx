@@ -10,7 +10,6 @@ import { refining } from '../scene/show-volume.ts'
 import { useSceneSettings } from '../scene/use-scene-settings.ts'
 import type { VolumeScene } from '../scene/volume-scene.ts'
 import { lasso } from './lasso.ts'
-import { hintFor } from './tool-hint.ts'
 import styles from './volume3d-overlay.module.css'
 
 /** `hasTools` says whether the view has a window of its own, with tools and with sliders for what is seen. */
@@ -29,13 +28,12 @@ export function ModeTexts({ hasTools = false }: { readonly hasTools?: boolean })
           <span className={cutPlane.isCutting ? styles.blue : styles.amber}>{t(cutPlane.isCutting ? 'mpr3d.scalpel.modeCut' : 'mpr3d.scalpel.modePreview')}</span>
         )}
         {tool === 'scissors' && cutting === null && <span className={styles.rose}>{t('mpr3d.scissors.modeReady')}</span>}
-        {hasTools && <p role="status" className={styles.mouse}>{t(hintFor(scene))}</p>}
         {cutting !== null && <Cutting share={cutting} comesBack={cuts.length === 0} />}
         <Refining />
       </div>
       {remedy && <p role="status" className={`${styles.hint} ${styles.plain}`}>{t(`mpr3d.nothingSeen.${remedy}`)}</p>}
       {!remedy && tool === 'scalpel' && !scene.isCropOn && <PlaneHint cutPlane={cutPlane} />}
-      {!remedy && tool === 'scissors' && cutting === null && <LassoHint />}
+      {!remedy && tool === 'scissors' && <LassoHint scene={scene} />}
     </>
   )
 }
@@ -86,9 +84,17 @@ function PlaneHint({ cutPlane: { axis, isCutting } }: Pick<VolumeScene, 'cutPlan
   )
 }
 
-function LassoHint() {
+/** While the cut is made, only screen readers need the text: beside it stands a bar. */
+function LassoHint({ scene: { cutting, cuts } }: { readonly scene: Pick<VolumeScene, 'cutting' | 'cuts'> }) {
   const { t } = useTranslation('viewer')
   const isDrawing = useStore(lasso, ({ length }) => length > 0)
+  if (cutting !== null) {
+    return (
+      <p role="status" className={styles.spoken}>
+        {cuts.length === 0 ? t('mpr3d.scissors.restoring') : t('mpr3d.scissors.applyingProgress', { percent: percentOf(cutting) })}
+      </p>
+    )
+  }
   return (
     <p role="status" className={styles.hint}>
       <b aria-hidden>N</b>

@@ -24,7 +24,7 @@ const ZOOM_PER_WHEEL = 0.0015
 
 const way = ([x, y]: Point, [toX, toY]: Point): Point => [toX - x, toY - y]
 
-const zoom: Move = ({ eye, grid, size }, from, to) => ({ eye: zoomed(eye, Math.exp((from[1] - to[1]) * ZOOM_PER_PX), grid, size) })
+const zoom: Move = ({ eye, grid, size }, from, to) => ({ eye: zoomed(eye, Math.exp((to[1] - from[1]) * ZOOM_PER_PX), grid, size) })
 const pan: Move = ({ eye, size }, from, to) => ({ eye: panned(eye, way(from, to), size) })
 const rotate: Move = ({ eye, size }, from, to) => ({ eye: rotated(eye, way(from, to), size) })
 const roll: Move = ({ eye, size }, from, to) => ({ eye: rolled(eye, from, to, size) })

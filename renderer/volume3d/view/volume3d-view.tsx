@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { useHeldWork } from '../../leaving/index.ts'
@@ -13,21 +13,31 @@ import { Rating } from './rating.tsx'
 import { isMrSession, VolumePicture } from './volume-picture.tsx'
 import styles from './volume3d-view.module.css'
 
+type Volume3dViewProps = VolumeViewProps & {
+  readonly isLight: boolean
+  /** What stands beside the view. */
+  readonly children: ReactNode
+}
+
 /** The 3-D view with all its tools, for a window of its own. */
-export function Volume3dView({ session, volume, onFailed, isLight }: VolumeViewProps & { readonly isLight: boolean }) {
+export function Volume3dView({ session, volume, onFailed, isLight, children }: Volume3dViewProps) {
   useLayoutEffect(() => followArrows(volume.grid), [volume.grid])
   useHistoryKeys()
-  const isShown = useStore(volumeScene, ({ scene }) => scene?.isShown === true)
   useHeldWork('cuts', useStore(volumeScene, ({ scene }) => scene?.cuts.length ?? 0))
   return (
-    <div className={styles.place}>
-      <VolumePicture session={session} volume={volume} onFailed={onFailed} area="volume3d" isLight={isLight}>
-        <CutTools />
-        <ModeTexts hasTools />
-        <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
-        {isShown && <FeatureRatingButton feature="3d" className={styles.rating} />}
-      </VolumePicture>
-      {isShown && <Rating isMr={isMrSession(session)} />}
+    <div className={styles.all}>
+      <div className={styles.row}>
+        <div className={styles.place}>
+          <VolumePicture session={session} volume={volume} onFailed={onFailed} area="volume3d" isLight={isLight}>
+            <CutTools />
+            <ModeTexts hasTools />
+            <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
+          </VolumePicture>
+          <Rating isMr={isMrSession(session)} />
+        </div>
+        {children}
+      </div>
+      <FeatureRatingButton feature="3d" className={styles.rating} />
     </div>
   )
 }

@@ -106,21 +106,6 @@ vec3 outOf(vec3 at, vec3 slope) {
   return -normalize(slope + 2.0 * thickness * share * fromAfar);
 }
 
-/** How much light the tissue at a place holds back. Tissue that is cut away casts no shadow. */
-float shadowFrom(vec3 at) {
-  bool isSeen = all(greaterThan(at, boxFrom)) && all(lessThan(at, boxTo)) && (cutPlane == vec4(0) || dot(cutPlane.xyz, at) + cutPlane.w > 0.0);
-  return isSeen ? colourOf(texture(coarse, at).r).a : 0.0;
-}
-
-/** How much of the light from all around reaches a place on a surface, judged by three places above it. */
-float openness(vec3 at, vec3 outwards) {
-  vec3 mm = 1.0 / (size * spacing);
-  float hidden = 0.45 * shadowFrom(at + (outwards * 4.0 + toLight * 1.0) * mm)
-    + 0.35 * shadowFrom(at + (outwards * 8.0 + toLight * 4.0) * mm)
-    + 0.30 * shadowFrom(at + (outwards * 13.0 + toLight * 10.0) * mm);
-  return 1.0 - min(hidden, 0.8);
-}
-
 float greyOf(float value) {
   return clamp((value - greys.x) / (greys.y - greys.x), 0.0, 1.0);
 }
@@ -267,12 +252,11 @@ vec4 tissueAt(vec3 at, float value, vec4 seen, bool isCap, vec3 cap) {
     outwards = away < -0.7 ? -outwards : normalize(outwards - away * toEye);
     // The outermost voxels are half air. The tissue beneath them has the true colour.
     rgb = colourOf(max(value, texture(voxels, at - outwards * 1.5 / size).r)).rgb;
-    float open = openness(at, outwards);
     float shine = pow(max(dot(outwards, normalize(toEye + toLight)), 0.0), light.w);
     float facing = dot(outwards, toLight);
     // Some light reaches surfaces that face away from it, which would look flat otherwise.
     float reached = mix(max(facing, 0.0), 0.5 + 0.5 * facing, 0.35);
-    rgb = rgb * (light.x * open + light.y * reached * (0.35 + 0.65 * open)) + light.z * shine * open;
+    rgb = rgb * (light.x + light.y * reached) + light.z * shine;
   }
   return vec4(rgb, alpha);
 }

@@ -1,7 +1,8 @@
 /** The thread that draws the volume of a 3-D view, so that the page answers its user however long a picture takes. */
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
+import type { LesionSlice } from '../../lesions/body/body.ts'
 import { smoothing } from '../../smooth-voxels.ts'
-import type { Cut, FromPainter, LesionOutlines, Scene, ToPainter } from '../messages.ts'
+import type { Cut, FromPainter, Scene, ToPainter } from '../messages.ts'
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from '../mr-range.ts'
 import { drawPicture } from '../painting/draw-picture.ts'
 import { pick } from '../painting/pick.ts'
@@ -18,7 +19,7 @@ type Start = Extract<ToPainter, { type: 'begin' }>
 
 let isMr = false
 let store: VoxelStore | undefined
-let lesions: readonly LesionOutlines[] = []
+let lesions: readonly (readonly LesionSlice[])[] = []
 let painter: Painter | undefined
 /** False until the volume can be drawn for the first time. */
 let isReady = false

@@ -5,6 +5,7 @@ import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'
 import { cutBlocks, cutting, maskOf } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesion-bodies.ts'
+import { regionOf } from '../../lesions/region.ts'
 import { smoothing } from '../../smooth-voxels.ts'
 import { scaleSignal } from './voxel-store.ts'
 
@@ -93,20 +94,25 @@ it('cuts the same tissue in an upright volume as in the leaning one on which the
   expect([7, 8].map(columnsOf)).toEqual([[3, 4, 5], [4, 5, 6]])
 })
 
+/** A square region, with a square hole if there are four numbers. */
+function square(from: number, to: number, holeFrom = 0, holeTo = 0) {
+  const within = (at: number, low: number, high: number) => at >= low && at < high
+  const isInside = (x: number, y: number) => within(x, from, to) && within(y, from, to) && !(within(x, holeFrom, holeTo) && within(y, holeFrom, holeTo))
+  return regionOf({ x: 0, y: 0, width: 30, height: 30, resolution: 1, inside: Uint8Array.from({ length: 900 }, (_, at) => Number(isInside(at % 30, Math.floor(at / 30)))) })!
+}
+
 it('makes a body of a lesion on a single slice, with its hole, and knows two of them apart', () => {
-  const square = (from: number, to: number) => [[from, from], [to, from], [to, to], [from, to]] as const
-  const marks = markLesions([[{ slice: 5, polygons: [square(2, 16), square(6, 12)] }], [{ slice: 5, polygons: [square(18, 22)] }]], grid(30, 30, 10))!
+  const marks = markLesions([[{ slice: 5, region: square(2, 16, 6, 12) }], [], [{ slice: 5, region: square(18, 22) }]], grid(30, 30, 10))!
   const at = (x: number, y: number, z: number) => {
     const index = (((z - marks.from[2]) * marks.size[1] + y - marks.from[1]) * marks.size[0] + x - marks.from[0]) * 2
     return [marks.coverageAndNumber[index]! > 127, marks.coverageAndNumber[index + 1]]
   }
-  expect([at(4, 4, 5), at(9, 9, 5)[0], at(4, 4, 7)[0], at(20, 20, 5)]).toEqual([[true, 0], false, false, [true, 1]])
+  expect([at(4, 4, 5), at(9, 9, 5)[0], at(4, 4, 7)[0], at(20, 20, 5)]).toEqual([[true, 0], false, false, [true, 2]])
   expect(markLesions([[]], grid(3, 3, 3))).toBeUndefined()
 })
 
 it('goes on with a lesion where slices between its outlines have none', () => {
-  const square = (from: number, to: number) => [[from, from], [to, from], [to, to], [from, to]] as const
-  const { from, size, coverageAndNumber } = markLesions([[{ slice: 8, polygons: [square(4, 24)] }, { slice: 4, polygons: [square(10, 18)] }]], grid(30, 30, 12))!
+  const { from, size, coverageAndNumber } = markLesions([[{ slice: 8, region: square(4, 24) }, { slice: 4, region: square(10, 18) }]], grid(30, 30, 12))!
   const widthOn = (slice: number) => {
     const start = ((slice - from[2]) * size[1] + 14 - from[1]) * size[0]
     return Array.from({ length: size[0] }, (_, column) => coverageAndNumber[(start + column) * 2]!).filter((coverage) => coverage > 127).length

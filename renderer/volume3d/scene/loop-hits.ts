@@ -1,0 +1,25 @@
+/** Finds out whether a freehand loop takes anything away. */
+import { dot, type Vector3 } from '#shared/geometry/vectors.ts'
+import { placeOnView, pointBehind } from '#shared/geometry/view-place.ts'
+import { pointAtShares } from '#shared/geometry/volume-grid.ts'
+import type { Cut, Outline } from '../../../workers/volume3d/messages.ts'
+import { maskOf } from '../../../workers/volume3d/voxels/cut.ts'
+
+/** The corners of the volume's six faces, as shares of its sides. */
+const FACES = [0, 1, 2].flatMap((axis) =>
+  [0, 1].map((end) => ([[0, 0], [0, 1], [1, 1], [1, 0]] as const).map((corner) => corner.toSpliced(axis, 0, end as 0 | 1) as unknown as Vector3)),
+)
+
+/**
+ * A loop beside the volume takes nothing away, and neither does one where earlier loops have left nothing. Of these, only those count
+ * that were drawn from the same side.
+ */
+export function takesAway({ outline, eye, width, height, grid }: Cut, earlier: readonly Cut[]): boolean {
+  const pixelsIn = (corners: Outline) => maskOf(corners, width, height).pixels
+  const placeOf = (point: Vector3) => placeOnView(eye, { width, height }, point)
+  const faces = FACES.map((face) => pixelsIn(face.map((corner) => placeOf(pointAtShares(grid, corner)))))
+  const gone = earlier
+    .filter((cut) => cut.grid === grid && Math.abs(dot(cut.eye.normal, eye.normal)) > 1 - 1e-9)
+    .map((cut) => pixelsIn(cut.outline.map((place) => placeOf(pointBehind(cut.eye, cut, place)))))
+  return pixelsIn(outline).some((isInside, at) => isInside === 1 && faces.some((face) => face[at] === 1) && !gone.some((loop) => loop[at] === 1))
+}
