@@ -123,7 +123,7 @@ it('asks before drawings go, in whichever window they are, until the user does n
   await question(page).getByRole('button', { name: 'Stay' }).click()
 
   const mpr = await openWindow(button(page, 'Open MPR'))
-  await mpr.getByRole('button', { name: /^Length \(/ }).click()
+  await mpr.getByRole('button', { name: /^Length$/ }).click()
   const plane = mpr.locator('[data-plane="axial"] [data-view]')
   await draw(plane)
   await closeWindow(mpr)

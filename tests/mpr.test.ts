@@ -97,14 +97,14 @@ const button = (name: string | RegExp) => mpr.getByRole('button', { name })
 
 /** Measures the distance with the tool of the program. */
 async function lengthBetween(plane: Plane, from: Spot, to: Spot): Promise<number> {
-  await button(/^Length \(/).click()
+  await button(/^Length$/).click()
   await drag(await placeOf(plane, from), await placeOf(plane, to))
   const text = mpr.locator(`[data-plane=${plane}] .svg-layer text`).filter({ hasText: 'mm' }).last()
   await text.waitFor()
   const length = Number.parseFloat((await text.textContent())!)
   await mpr.keyboard.press('Control+Z')
   await text.waitFor({ state: 'detached' })
-  await button(/^Length \(/).click()
+  await button(/^Length$/).click()
   return length
 }
 
@@ -146,14 +146,19 @@ it('goes to the ball that a click in a thick slice points at', async () => {
   const [first] = await balls('coronal', 3) as [Spot, Spot, Spot]
   // The planes cross beside the ball, so that the axial one cuts only its edge.
   await mpr.mouse.click(...await placeOf('coronal', { x: first.x + first.width, y: first.y - first.height / 3 }))
-  await button('Thick slice').click()
+  const shownPlanes = () => mpr.locator('[data-plane]').filter({ visible: true }).count()
+  for (const planes of [1, 3]) {
+    await button('Thick slice').press('Enter')
+    expect(await shownPlanes()).toBe(planes)
+  }
+  await button('Thick slice').press('Space')
   await mpr.getByLabel('Thick slice on').check()
   const thickness = mpr.getByRole('slider', { name: 'Slab thickness' })
   await thickness.fill('20')
   // Here these keys enlarge no plane.
   for (const key of ['Enter', 'F4']) {
     await thickness.press(key)
-    expect(await mpr.locator('[data-plane]').filter({ visible: true }).count()).toBe(3)
+    expect(await shownPlanes()).toBe(3)
   }
   await mpr.getByRole('radio', { name: 'Brightest (MIP)' }).click()
   await mpr.keyboard.press('Escape')
@@ -318,7 +323,7 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   await mpr.getByText('a gantry tilt of about 15°').waitFor()
   await leansBy(Math.tan(Math.PI / 12))
   const [rod] = await spots('sagittal') as [Spot]
-  await button(/^Length \(/).click()
+  await button(/^Length$/).click()
   await drag(await placeOf('sagittal', rod), await placeOf('sagittal', { x: rod.x + 50, y: rod.y - 50 }))
   const length = mpr.locator('[data-plane=sagittal] .svg-layer text')
   await length.waitFor()
@@ -363,7 +368,7 @@ it('measures truly where the tilt is too much to be corrected, and goes on sayin
   expect(await button('Correct tilt').count()).toBe(0)
 })
 
-it('hides the figures of measurements in its own window only, and only until it is closed', async () => {
+it('hides the figures of measurements also in the next such window, but never in the main one', async () => {
   await chooseSeries(main, 'Balls')
   const cell = (await main.locator('.ov-stack-viewport').first().boundingBox())!
   await main.locator('.ov-stack-viewport').first().click()
@@ -374,28 +379,28 @@ it('hides the figures of measurements in its own window only, and only until it 
   await main.mouse.up()
   const figures = main.locator('.ov-stack-viewport .svg-layer').getByText(/^L: /).first()
   await figures.waitFor()
-  const hide = {
-    1280: () => button('Hide measurement readouts').click(),
-    // There is no room for all buttons, so this one is in a menu and the toolbar still a single row.
-    960: async () => {
-      await button('Measure colors & labels').click()
-      await mpr.getByRole('radio', { name: 'Labels off' }).click()
-      expect((await mpr.getByRole('toolbar').boundingBox())!.height).toBeLessThan(60)
-    },
-  }
-  for (const width of [1280, 960] as const) {
+  const length = () => mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: 'mm' })
+  const openAndMeasure = async (width: number) => {
     await open('Balls')
     await mpr.setViewportSize({ width, height: 700 })
     const [a, b] = await balls('coronal', 3) as [Spot, Spot]
-    await button(/^Length \(/).click()
+    await button(/^Length$/).click()
     await drag(await placeOf('coronal', a), await placeOf('coronal', b))
-    const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: 'mm' })
-    await length.waitFor()
-    await hide[width]()
-    await length.waitFor({ state: 'detached' })
-    await exit(mpr)
-    await figures.waitFor()
   }
+  await openAndMeasure(1280)
+  await length().waitFor()
+  await button('Hide measurement readouts').click()
+  await length().waitFor({ state: 'detached' })
+  await exit(mpr)
+  await figures.waitFor()
+
+  // Here is no room for all buttons, so this one is in a menu and the toolbar still a single row.
+  await openAndMeasure(960)
+  await button('Measure colors & labels').click()
+  expect((await mpr.getByRole('toolbar').boundingBox())!.height).toBeLessThan(60)
+  expect(await length().count()).toBe(0)
+  await mpr.getByRole('radio', { name: 'Labels on' }).click()
+  await length().waitFor()
 })
 
 it('says that images are missing where it shows black', async () => {
@@ -407,7 +412,7 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await open('Balls')
   const [a, , c] = await balls('coronal', 3) as [Spot, Spot, Spot]
   await mpr.mouse.click(...await placeOf('coronal', c))
-  await button(/^Length \(/).click()
+  await button(/^Length$/).click()
   // The line begins where the planes cross. The other planes pass through that end, but do not contain the line.
   await drag(await placeOf('coronal', c), await placeOf('coronal', a))
   const length = mpr.locator('[data-plane=coronal] .svg-layer text').filter({ hasText: /^40(\.\d)? mm$/ })

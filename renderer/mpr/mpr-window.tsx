@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { warmUpGraphics } from '../imaging/index.ts'
+import { recallMeasurementLabels } from '../tools/index.ts'
 import { VolumeWindow } from '../volume-window/index.ts'
 import { MprToolbar } from './toolbar/mpr-toolbar.tsx'
 import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
@@ -8,5 +9,6 @@ import { MprViewportGrid } from './grid/mpr-viewport-grid.tsx'
 export function MprWindowApp() {
   // The graphics get ready while the images are still being read.
   useEffect(() => void warmUpGraphics('plane'), [])
+  useEffect(recallMeasurementLabels, [])
   return <VolumeWindow kind="mpr" Toolbar={MprToolbar} View={MprViewportGrid} showsGrowing />
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { recallMeasurementLabels } from '../tools/index.ts'
 import { VolumeWindow, type VolumeViewProps } from '../volume-window/index.ts'
 import { PlanningPanel } from './panels/planning-panel.tsx'
 import { WeakGpu3dPromptModal } from './start/weak-gpu-prompt.tsx'
@@ -10,6 +11,7 @@ import { Volume3dView } from './view/volume3d-view.tsx'
 export function Volume3dWindowApp() {
   const [decision, setDecision] = useState<GpuDecision>()
   useEffect(() => void gpuDecision().then(setDecision), [])
+  useEffect(recallMeasurementLabels, [])
   if (!decision) return null
   const { gpuClass, gpuPrompt, apply } = decision
   const choose = (choice: RenderMode, dontAskAgain: boolean) => {

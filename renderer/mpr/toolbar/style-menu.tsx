@@ -14,7 +14,7 @@ export function StyleMenu({ tools }: { readonly tools: readonly VolumeDrawingToo
       <div className={styles.menu}>
         <div role="group" aria-label={t('mpr.style.colorMenuTitle')} className={styles.colours}>
           <h3 aria-hidden>{t('mpr.style.colorMenuTitle')}</h3>
-          {tools.map((tool) => <ToolStyle key={tool} tool={tool} isRow />)}
+          {tools.map((tool) => <ToolStyle key={tool} tool={tool} name={t(`toolStrip.rows.${tool}`)} isRow />)}
         </div>
         <Segments
           label={t('mpr3d.short.labels')}

@@ -23,7 +23,7 @@ export type DrawingChoices = {
   readonly textSize: TextSize
   readonly arrowSize: ArrowSize
   /**
-   * Whether measurements have their figures beside them. This is not stored, for not every window has a button that
+   * Whether measurements have their figures beside them. This is up to each window, for not every one has a button that
    * brings them back.
    */
   readonly areTextsShown: boolean

@@ -1,12 +1,13 @@
 import { RotateCcw } from 'lucide-react'
+import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, formatNumber, Segments } from '../../ui/index.ts'
 import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOf, type ToolId } from '../records/tools.ts'
-import { choose, chooseForTool, drawingChoices, THICKNESSES, type Thickness } from './drawing-choices.ts'
+import { choose, chooseForTool, DEFAULT_CHOICES, drawingChoices, THICKNESSES } from './drawing-choices.ts'
 import { DrawingColours } from './drawing-colours.tsx'
-import { paintOf, restyleByHand } from './own-style.ts'
+import { paintOf, restyleByHand, type Paint } from './own-style.ts'
 import styles from './style-panel.module.css'
 import { ARROW_OF, lineWidthOf, nextPaint, thicknessOf } from './tool-style.ts'
 
@@ -33,19 +34,26 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
   const isArrow = tool === 'arrow'
   const sizeSection = t(isArrow ? 'mpr.style.arrowSizeSection' : 'mpr.style.thicknessSection')
 
-  const change = (paint: { readonly colour?: string; readonly thickness?: Thickness }) => {
-    const wanted = { colour, thickness, ...paint }
-    if (isArrow) choose({ arrowSize: ARROW_OF[wanted.thickness] })
-    chooseForTool(toolkit, wanted)
-    restyleByHand(own, wanted)
+  const drawSoFromNowOn = (paint: Pick<Paint, 'colour' | 'thickness'>) => {
+    if (isArrow) choose({ arrowSize: ARROW_OF[paint.thickness] })
+    chooseForTool(toolkit, paint)
+  }
+  const change = (paint: Partial<Pick<Paint, 'colour' | 'thickness'>>) => {
+    drawSoFromNowOn({ colour, thickness, ...paint })
+    restyleByHand(own, { colour, thickness, ...paint })
   }
   const reset = () => {
     chooseForTool(toolkit, {})
-    const { colorHex, lineWidth } = nextPaint(toolkit, drawingChoices.getState())
+    const { measure, markup, arrowSize } = DEFAULT_CHOICES
+    const { colorHex, lineWidth } = nextPaint(toolkit, { ...drawingChoices.getState(), measure, markup, arrowSize })
     restyleByHand(own, { colour: colorHex, thickness: thicknessOf(toolkit, lineWidth) })
   }
+  /** A press on what is marked already changes nothing but the tool, which takes over the style of the selected drawing. */
+  const keep = ({ target }: MouseEvent) => {
+    if ((target as Element).closest('[aria-pressed="true"], [aria-checked="true"]')) drawSoFromNowOn({ colour, thickness })
+  }
   return (
-    <div className={styles.toolPanel}>
+    <div className={styles.toolPanel} onClickCapture={keep}>
       <h3>{name}</h3>
       <p className={styles.scope} role="status">
         {t(own.length > 0 ? 'mpr.style.appliesSelected' : 'mpr.style.appliesNew')}
@@ -54,7 +62,7 @@ export function ToolStylePanel({ tool, name }: ToolStylePanelProps) {
         <span>{t('mpr.style.colorSection')}</span>
         <DrawingColours label={name} value={colour} onChange={(hex) => change({ colour: hex.toUpperCase() })} />
       </div>
-      <div className={styles.row}>
+      <div className={`${styles.row} ${styles.sizes}`}>
         <span>{sizeSection}</span>
         <Segments
           label={sizeSection}

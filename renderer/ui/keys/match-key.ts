@@ -24,7 +24,9 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
  */
 const USED_BY_CONTROLS: readonly (readonly [selector: string, keys: RegExp])[] = [
   ['[role="menu"], [role="listbox"], [role="combobox"]', /^(?!Ctrl\+)/],
-  ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^(Space|Enter)$/],
+  ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^Space$/],
+  // In a toolbar, the space bar alone presses a button.
+  [':is(a, button, input:not([type="range"]), [role="button"], [role="treeitem"]):not([role="toolbar"] *)', /^Enter$/],
   ['input', /^(Enter|F4)$/],
   ['[role="tree"], [role="grid"], [role="tablist"], [role="radio"], [role="slider"], input:not([type="checkbox"])', /^(Arrow|Page|Home|End)/],
 ]

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { IconButton } from '../controls/button.tsx'
 import styles from './notice.module.css'
 
-const ICONS = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleX }
+const ICONS = { info: Info, calm: Info, success: CircleCheck, warning: TriangleAlert, error: CircleX }
 type NoticeTone = keyof typeof ICONS
 
 type NoticeProps = {

@@ -36,15 +36,17 @@ type MenuItemProps = {
   readonly shortcut?: string
   /** For a choice among several items: whether this is the current one. */
   readonly checked?: boolean
+  /** For an item that destroys what the user has made. */
+  readonly isDangerous?: boolean
   readonly disabled?: boolean
   readonly hint?: string
   readonly children: ReactNode
 }
 
-export function MenuItem({ onSelect, icon, shortcut, checked, disabled, hint, children }: MenuItemProps) {
+export function MenuItem({ onSelect, icon, shortcut, checked, isDangerous = false, disabled, hint, children }: MenuItemProps) {
   return (
     <BaseMenu.Item
-      className={popupStyles.item}
+      className={`${popupStyles.item} ${isDangerous ? popupStyles.dangerous : ''}`}
       disabled={disabled}
       onClick={onSelect}
       {...(checked === undefined ? {} : { role: 'menuitemradio', 'aria-checked': checked })}

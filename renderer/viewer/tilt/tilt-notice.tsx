@@ -42,10 +42,13 @@ export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, show
   )
   return (
     <Notice
-      tone={notice === 'corrected' ? 'info' : 'warning'}
-      action={notice === 'notice' ? !refusal && chooseCorrection(true) : notice === 'corrected' && chooseCorrection(false)}
-      closeLabel={t('mpr.gantryTilt.dismiss')}
-      onClose={notice === 'working' ? undefined : () => dismissed.setState((series) => new Set([...series, seriesInstanceUID]), true)}
+      tone={notice === 'corrected' ? 'calm' : 'warning'}
+      action={notice !== 'working' && (
+        <>
+          {notice === 'corrected' ? chooseCorrection(false) : !refusal && chooseCorrection(true)}
+          <Button onClick={() => dismissed.setState((series) => new Set([...series, seriesInstanceUID]), true)}>{t('mpr.gantryTilt.dismiss')}</Button>
+        </>
+      )}
     >
       {t(`mpr.gantryTilt.${notice}`, { angle: Math.round(shown?.angleDeg ?? angleDeg) })}
       {refusal && ` ${t(`mpr.gantryTilt.${refusal}`)}`}

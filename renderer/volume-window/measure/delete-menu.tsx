@@ -26,6 +26,7 @@ export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
       <Menu
         id="mpr-measure-delete-dropdown"
         label={t('mpr.measure.deleteMenuTitle')}
+        width={188}
         trigger={<IconButton label={t('mpr.measure.deleteMenuTitle')} icon={<Trash2 />} caption={caption} />}
       >
         <MenuItem
@@ -36,7 +37,7 @@ export function DeleteMenu({ onClearAll, warning, caption }: DeleteMenuProps) {
         >
           {t('mpr.measure.deleteSelected')}
         </MenuItem>
-        <MenuItem icon={<Eraser />} hint={t('mpr.measure.clearAll')} onSelect={() => setAsking(true)}>
+        <MenuItem icon={<Eraser />} isDangerous hint={t('mpr.measure.clearAll')} onSelect={() => setAsking(true)}>
           {t('mpr.measure.clearAllConfirmBtn')}
         </MenuItem>
       </Menu>

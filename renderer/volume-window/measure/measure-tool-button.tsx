@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { toolOf } from '../../tools/index.ts'
 import { Button, IconButton } from '../../ui/index.ts'
@@ -7,7 +8,7 @@ import { ToolStyle, type VolumeDrawingTool } from './tool-style.tsx'
 
 type MeasureToolButtonProps = {
   readonly tool: VolumeDrawingTool
-  /** Says what the tool does where this differs from the main window. */
+  /** The tool's name where it has another one than in the main window. */
   readonly label?: string
   readonly isActive: boolean
   readonly onSelect: () => void
@@ -22,19 +23,20 @@ type MeasureToolButtonProps = {
 /** A button for a drawing tool, with a narrow one beside it that opens the tool's colours and sizes. */
 export function MeasureToolButton({ tool, label, isActive, onSelect, caption, isRow = false, hasStyle = true }: MeasureToolButtonProps) {
   const { t } = useTranslation('viewer')
-  const name = t(`toolStrip.rows.${tool}`)
+  const name = label ?? t(`toolStrip.rows.${tool}`)
+  const group = useRef<HTMLDivElement>(null)
   const { icon: Icon } = toolOf(tool)
   const icon = Icon && <Icon />
   return (
-    <SplitButton>
+    <SplitButton ref={group}>
       {isRow ? (
         <Button variant="quiet" icon={icon} aria-pressed={isActive || undefined} className={styles.row} onClick={onSelect}>
           {name}
         </Button>
       ) : (
-        <IconButton label={label ?? t(`toolStrip.tools.${tool}`)} icon={icon} caption={caption} pressed={isActive || undefined} onClick={onSelect} />
+        <IconButton label={name} icon={icon} caption={caption} pressed={isActive || undefined} onClick={onSelect} />
       )}
-      {hasStyle && <ToolStyle tool={tool} />}
+      {hasStyle && <ToolStyle tool={tool} name={name} beside={group} />}
     </SplitButton>
   )
 }

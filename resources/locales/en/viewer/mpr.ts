@@ -127,7 +127,7 @@ export const mpr = {
     deleteDisabled: 'Select a measurement to delete',
     clearAll: 'Clear all measurements and arrows',
     clearAllTitle: 'Clear all annotations',
-    clearAllConfirm: 'Every measurement and arrow is removed from all three MPR planes. Undo brings them back.',
+    clearAllConfirm: 'Remove every measurement and arrow from all three MPR planes. Undo brings them back.',
     clearAllConfirmBtn: 'Clear all',
     moreTitle: 'More measurements',
     moreTooltip: 'Rectangle, ellipse, and arrow tools',
