@@ -31,6 +31,7 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   const fontSize = Math.max(10, Math.round(width / 120))
   const line = fontSize * LINE_HEIGHT
   const margin = Math.max(10, Math.round(width * 0.012))
+  const left = margin + Math.round(width * 0.08)
   const right = width - margin
 
   context.save()
@@ -42,47 +43,36 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   context.strokeStyle = 'rgba(0,0,0,0.6)'
   context.lineWidth = fontSize / 5
   context.lineJoin = 'round'
-  const shortened = (text: string) => {
-    let shown = text
-    for (let end = text.length - 1; end > 0 && context.measureText(shown).width > right - margin; end--) shown = `${text.slice(0, end)}…`
-    return shown
-  }
-  const written: { readonly left: number; readonly right: number; readonly top: number }[] = []
-  /** Leaves out what would meet an earlier text or lie above the picture, since a very small one has no room for all. */
+  const written: TextBox[] = []
   const write = (texts: readonly string[], x: number, y: number, colour: string) => {
     context.textAlign = x === right ? 'right' : 'left'
     context.fillStyle = colour
-    for (const [index, text] of texts.map(shortened).entries()) {
+    for (const [index, text] of texts.entries()) {
       const top = y + index * line
-      const { width } = context.measureText(text)
-      const left = x === right ? x - width : x
-      const meets = written.some((other) => Math.abs(other.top - top) < fontSize && other.left < left + width && left < other.right)
-      if (top < 0 || meets) continue
-      written.push({ left, right: left + width, top })
+      const start = x === right ? x - context.measureText(text).width : x
+      written.push({ left: start, right: start + context.measureText(text).width, top, bottom: top + fontSize })
       context.strokeText(text, x, top)
       context.fillText(text, x, top)
     }
   }
-  const fit = (one: string, other: string) => context.measureText(one).width + context.measureText(other).width + margin <= right - margin
+  const fit = (one: string, other: string) => context.measureText(one).width + context.measureText(other).width + margin <= right - left
   const lines = buildViewportOverlayLines(about, { anonymize, includePatientOnImage: true }, i18n.getFixedT(null, 'viewer'))
   const { bannerLine, topLeft, topRightPhi, topRight, bottomLeft, bottomRight } = lines
 
   const banner = bannerLine ? [bannerLine] : []
-  write(banner, margin, margin, BANNER)
-  write(topLeft, margin, margin + banner.length * line, PATIENT)
+  write(banner, left, margin, BANNER)
+  write(topLeft, left, margin + banner.length * line, PATIENT)
 
   const rightFoot = height - margin - Math.max(0, scaleRoom - margin)
   const bottomRightTop = rightFoot - bottomRight.length * line
   const areBeside = bottomLeft.every((one) => bottomRight.every((other) => fit(one, other)))
   const bottomLeftTop = (areBeside ? height - margin : bottomRightTop) - bottomLeft.length * line
   write(bottomRight, right, bottomRightTop, TEXT)
-  write(bottomLeft, margin, bottomLeftTop, TEXT)
+  write(bottomLeft, left, bottomLeftTop, TEXT)
 
   const beside = topRightPhi.length > 0 ? topRightPhi : topRight
   const top = margin + linesToStepDown([...banner, ...topLeft], beside, fit) * line
-  // In a small picture not all of them have room above the texts below. The patient's name also stands in the banner.
-  const room = Math.max(0, Math.floor((Math.min(bottomLeftTop, bottomRightTop) - top) / line))
-  write(beside.slice(0, room), right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
+  write(beside, right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
   context.restore()
-  return written.map((text) => ({ ...text, bottom: text.top + fontSize }))
+  return written
 }
