@@ -45,9 +45,11 @@ async function exportWith(choices: Readonly<Record<string, string | boolean>>): 
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
 }
 
+const openDialogs = () => page.locator('dialog[open]')
+
 const saved = (name: string) =>
   eventually(name, async () => {
-    const isThere = (await readdir(target)).includes(name) && (await page.getByRole('dialog').count()) === 0
+    const isThere = (await readdir(target)).includes(name) && (await openDialogs().count()) === 0
     return isThere ? readFile(path.join(target, name)) : undefined
     // Large pictures take long without a graphics card.
   }, 90_000)
@@ -234,7 +236,7 @@ it('leaves nothing of an export that is cancelled', async () => {
   await exportWith({ 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' })
   await page.getByText(/^Capturing slice/).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await openDialogs().waitFor({ state: 'detached' })
   await eventually('an empty temporary folder', async () => (await sessionFolders()).length === 0)
   expect([await slice(), await readdir(target)]).toEqual([SHOWN, files])
 })
@@ -246,8 +248,8 @@ it('saves at the second try where the first dialog has got out of sight', async 
     await exportWith({})
     await eventually('the question where to save', () => dialogs() === before + tries)
     if (tries === 2) await program.answerDialog(path.join(target, 'second.png'))
-    else await page.getByRole('dialog', { name: 'Exporting' }).getByRole('button', { name: 'Cancel' }).click()
-    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    else await page.getByRole('alertdialog', { name: 'Exporting' }).getByRole('button', { name: 'Cancel' }).click()
+    await openDialogs().waitFor({ state: 'detached' })
   }
   expect((await inspect(await saved('second.png'))).middle).toEqual(near(greyOf(SHOWN)))
 })
@@ -262,6 +264,28 @@ it('tells in words why there is no file', async () => {
   await program.answerDialog(path.join(target, 'missing', 'a.png'))
   await exportWith({})
   await failsWith('The folder or its drive is no longer there.')
+})
+
+it('advises another format where the encoder gives up at its first image', async () => {
+  await page.evaluate(() => {
+    class BrokenEncoder extends VideoEncoder {
+      readonly #fail: (error: DOMException) => void
+      constructor(init: VideoEncoderInit) {
+        super(init)
+        this.#fail = init.error
+      }
+      override encode() {
+        setTimeout(() => {
+          if (this.state !== 'closed') this.close()
+          this.#fail(new DOMException('Encoding error.', 'EncodingError'))
+        })
+      }
+    }
+    Object.assign(globalThis, { VideoEncoder: BrokenEncoder, ownEncoder: VideoEncoder })
+  })
+  await exportWith({ 'Export type': 'All slices in this series (video)', 'Video format': 'MP4 (H.264)' })
+  await failsWith('This computer cannot create MP4 files. Save as WebM instead.')
+  await page.evaluate(() => Object.assign(globalThis, { VideoEncoder: (globalThis as unknown as { ownEncoder: typeof VideoEncoder }).ownEncoder }))
 })
 
 it('packs nothing once a slice could not be written', async () => {
@@ -305,6 +329,17 @@ it('copies the image of the active cell without names, also from the dialog', as
   }
   await page.getByRole('dialog', { name: 'Export' }).waitFor()
   await page.keyboard.press('Escape')
+})
+
+it('copies an image while a series is being exported', async () => {
+  await program.answerDialog(path.join(target, 'behind.zip'))
+  await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
+  await page.getByText(/^Capturing slice/).waitFor()
+  const copied = await nextCopy(page)
+  await page.keyboard.press('Control+Shift+C')
+  expect((await inspect(await copied())).drawn).toEqual([])
+  const { greys } = await unpack(await saved('behind.zip'))
+  expect(greys).toEqual(numbers.map((number) => near(greyOf(number))))
 })
 
 it('copies the slice on screen also when the next one is about to be drawn, and the next one while the first copy is still announced', async () => {

@@ -3,7 +3,6 @@ import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Dialog } from '../../ui/index.ts'
 import styles from './copy-notice.module.css'
-import { ExportKeys } from './export-keys.tsx'
 
 export function CopyNotice({ isCopied, onClose }: { readonly isCopied: boolean; readonly onClose: () => void }) {
   const { t } = useTranslation()
@@ -20,7 +19,6 @@ export function CopyNotice({ isCopied, onClose }: { readonly isCopied: boolean; 
       className={styles.notice ?? ''}
       onClose={onClose}
     >
-      <ExportKeys />
       <p id={id}>{t(isCopied ? 'copyImage.success' : 'copyImage.failed')}</p>
     </Dialog>
   )

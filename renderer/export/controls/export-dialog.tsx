@@ -5,9 +5,8 @@ import { Button, Dialog, Notice } from '../../ui/index.ts'
 import type { LayoutPreset } from '../../viewer/index.ts'
 import { changeSettings, type ChoicesProps } from './change-settings.ts'
 import styles from './export-dialog.module.css'
-import { ExportKeys } from './export-keys.tsx'
+import { SelectField } from './field.tsx'
 import { ImageChoices } from './image-choices.tsx'
-import { SelectField } from './select-field.tsx'
 import { VideoChoices } from './video-choices.tsx'
 
 /** Exports of more slices than this take minutes, which the dialog says. */
@@ -60,14 +59,15 @@ export function ExportDialog({ seriesLabel, sliceCount, fps, layoutPreset, layou
         </Button>
       }
     >
-      <ExportKeys />
       <div className={styles.form}>
         <p className={styles.series}>
           <span title={seriesLabel}>{seriesLabel}</span>
           {t('exportModal.sliceCount', { count: sliceCount })}
         </p>
         {layoutPreset !== '1x1' && (
-          <Notice>{t(kind === 'layoutSnapshot' ? 'exportModal.warnLayoutSnapshot' : 'exportModal.warnLayoutOnScreen', { layout })}</Notice>
+          <Notice tone="warning">
+            {t(kind === 'layoutSnapshot' ? 'exportModal.warnLayoutSnapshot' : 'exportModal.warnLayoutOnScreen', { layout })}
+          </Notice>
         )}
         <SelectField
           label={t('exportModal.exportType')} choices={layoutSnapshotAvailable ? KINDS : KINDS_WITHOUT_LAYOUT}

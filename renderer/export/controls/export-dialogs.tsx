@@ -43,7 +43,7 @@ function Asking() {
       layoutPreset={layoutPreset}
       layoutSnapshotAvailable={layoutPreset !== '1x1' && hasImages}
       onClose={() => exports.setState({ isAsking: false })}
-      onExport={(settings) => void startExport(settings, sliceCount)}
+      onExport={(settings) => void startExport(settings)}
     />
   )
 }

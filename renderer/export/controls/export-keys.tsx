@@ -2,16 +2,18 @@ import { useKeys } from '../../ui/index.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
 import { copyImage, takeSnapshot } from '../run/exports.ts'
 
-/**
- * The shortcuts for copying and snapshots. A dialog switches off the shortcuts of the window, so a dialog in which they
- * should work contains this component too.
- */
+/** While a check box or a slider has the focus, the keys are left to it, as they are to a text. */
+const unlessInField = (act: () => Promise<void>) => () => {
+  if (!(document.activeElement instanceof HTMLInputElement)) void act()
+}
+
+/** The shortcuts for copying and snapshots. */
 export function ExportKeys(): null {
   const canCopy = useActiveImages() !== undefined
   const canTakeSnapshot = useHasImages()
   useKeys('window', {
-    ...(canCopy && { copyImage: () => void copyImage() }),
-    ...(canTakeSnapshot && { snapshot: () => void takeSnapshot() }),
+    ...(canCopy && { copyImage: unlessInField(copyImage) }),
+    ...(canTakeSnapshot && { snapshot: unlessInField(takeSnapshot) }),
   })
   return null
 }

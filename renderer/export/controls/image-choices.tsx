@@ -2,8 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Slider } from '../../ui/index.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import type { ChoicesProps } from './change-settings.ts'
-import styles from './export-dialog.module.css'
-import { SelectField } from './select-field.tsx'
+import { Caption, SelectField } from './field.tsx'
 
 const RESOLUTIONS = { viewport: 'resViewport', native: 'resNative', scale50: 'res50', scale100: 'res100', scale200: 'res200' } as const
 
@@ -14,18 +13,19 @@ export function ImageChoices({ settings: { imageFormat, resolution, jpegQuality 
   const qualityText = quality && t(quality, { percent: Math.round(jpegQuality * 100) })
   return (
     <>
-      <div className={styles.pair}>
-        <SelectField
-          label={t('exportModal.imageFormat')} choices={IMAGE_FORMATS} textOf={(format) => t(IMAGE_FORMATS[format].name)}
-          value={imageFormat} onChange={set('imageFormat')}
-        />
-        <SelectField
-          label={t('exportModal.resolution')} choices={RESOLUTIONS} textOf={(choice) => t(`exportModal.${RESOLUTIONS[choice]}`)}
-          value={resolution} onChange={set('resolution')}
-        />
-      </div>
+      <SelectField
+        label={t('exportModal.imageFormat')} choices={IMAGE_FORMATS} textOf={(format) => t(IMAGE_FORMATS[format].name)}
+        value={imageFormat} onChange={set('imageFormat')}
+      />
+      <SelectField
+        label={t('exportModal.resolution')} choices={RESOLUTIONS} textOf={(choice) => t(`exportModal.${RESOLUTIONS[choice]}`)}
+        value={resolution} onChange={set('resolution')}
+      />
       {qualityText && (
-        <Slider label={qualityText} caption={qualityText} min={0.5} max={1} step={0.05} value={jpegQuality} onChange={set('jpegQuality')} />
+        <Slider
+          label={qualityText} caption={<Caption label={qualityText} />} min={0.5} max={1} step={0.05}
+          value={jpegQuality} onChange={set('jpegQuality')}
+        />
       )}
     </>
   )

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, Dialog, formatNumber, formatPercent, ProgressBar } from '../../ui/index.ts'
 import type { ExportProgress } from '../job/export-job.ts'
@@ -10,12 +11,14 @@ type ProgressDialogProps = { readonly progress: ExportProgress; readonly onCance
 
 export function ProgressDialog({ progress, onCancel }: ProgressDialogProps) {
   const { t } = useTranslation(['common', 'viewer'])
-  const { current, total } = progress
+  const id = useId()
   const label = progress.label(t)
   const percent = percentOf(progress)
   return (
     <Dialog
       title={t('exportProgress.modalTitle')}
+      alert={{ titleId: `${id}-title`, textId: id }}
+      isBusy
       onClose={onCancel}
       closesOnBackdrop={false}
       actions={
@@ -24,17 +27,15 @@ export function ProgressDialog({ progress, onCancel }: ProgressDialogProps) {
         </Button>
       }
     >
-      <div aria-busy className={styles.progress}>
-        <p role="status">{label}</p>
-        <ProgressBar label={label} value={total > 0 ? percent / 100 : undefined} />
-        {total > 0 && (
-          <p className={styles.numbers}>
-            <span>
-              {formatNumber(current)}/{formatNumber(total)}
-            </span>
-            <span>{formatPercent(percent)}</span>
-          </p>
-        )}
+      <div className={styles.progress}>
+        <p id={id} role="status">{label}</p>
+        <ProgressBar label={label} value={percent / 100} />
+        <p className={styles.numbers}>
+          <span>
+            {formatNumber(progress.current)}/{formatNumber(progress.total)}
+          </span>
+          <span>{formatPercent(percent)}</span>
+        </p>
         <p className={styles.hint}>{t('exportProgress.modalHint')}</p>
       </div>
     </Dialog>

@@ -4,7 +4,7 @@ import { Slider } from '../../ui/index.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 import type { ChoicesProps } from './change-settings.ts'
 import styles from './export-dialog.module.css'
-import { SelectField } from './select-field.tsx'
+import { Caption, SelectField } from './field.tsx'
 
 const RESOLUTIONS = { '1080p': 'video1080', '4k': 'video4k' } as const
 
@@ -16,21 +16,21 @@ export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p
   const speed = t('exportModal.playbackSpeed', { fps })
   return (
     <>
-      <div className={styles.pair}>
+      <div>
         <SelectField
           label={t('exportModal.videoFormat')} choices={VIDEO_FORMATS} textOf={(format) => t(VIDEO_FORMATS[format].name)}
           value={videoFormat} onChange={set('videoFormat')}
         />
-        <SelectField
-          label={t('exportModal.resolution')} choices={RESOLUTIONS} textOf={(choice) => t(`exportModal.${RESOLUTIONS[choice]}`)}
-          value={videoResolution} onChange={set('videoResolution')}
-        />
+        <p className={styles.hint}>{t(VIDEO_FORMATS[videoFormat].hint)}</p>
       </div>
-      <p className={styles.hint}>{t(VIDEO_FORMATS[videoFormat].hint)}</p>
-      <div>
-        <Slider label={speed} caption={speed} min={Math.min(2, fpsAtFirst)} max={Math.max(30, fpsAtFirst)} value={fps} onChange={set('fps')} />
-        <p className={styles.hint}>{t('exportModal.playbackHint')}</p>
-      </div>
+      <SelectField
+        label={t('exportModal.resolution')} choices={RESOLUTIONS} textOf={(choice) => t(`exportModal.${RESOLUTIONS[choice]}`)}
+        value={videoResolution} onChange={set('videoResolution')}
+      />
+      <Slider
+        label={speed} caption={<Caption label={speed} hint={t('exportModal.playbackHint')} />}
+        min={Math.min(2, fpsAtFirst)} max={Math.max(30, fpsAtFirst)} value={fps} onChange={set('fps')}
+      />
     </>
   )
 }

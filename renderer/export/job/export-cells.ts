@@ -6,6 +6,9 @@ import { activeCell, grid } from '../../session/index.ts'
 import { patientTextsOf, presentationChoice, statedFpsOf, type Cell } from '../../viewer/index.ts'
 import { buildCaptureParams, type CaptureParams } from './capture-params.ts'
 
+/** Nobody waits longer for an image to copy or to save before he tries again. */
+export const READY_LIMIT_MS = 4000
+
 /** Waits until the cell shows the picture that was asked for last. Answers undefined if that does not come. */
 export async function settledCell(find: () => Cell | null, until: AbortSignal): Promise<Cell | undefined> {
   for (let cell = find(); cell; cell = find()) {

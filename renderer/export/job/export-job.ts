@@ -4,9 +4,6 @@ import type { LocalText } from '../../session/index.ts'
 
 export type ExportProgress = { readonly current: number; readonly total: number; readonly label: LocalText }
 
-/** Shown from the moment in which the user is asked where to save until the file is written. */
-export const SAVING: ExportProgress = { current: 0, total: 0, label: (t) => t('exportProgress.saving') }
-
 /** One run of an export. */
 export type ExportJob = {
   /** What the user has chosen, but without the labels if the export is anonymous. */

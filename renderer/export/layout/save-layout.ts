@@ -10,14 +10,14 @@ import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, settledCell } from '../job/export-cells.ts'
 import { isLost, showsImages } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
-import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
+import type { ExportJob, SavedReply } from '../job/export-job.ts'
 import { pictureSize } from '../picture/picture-size.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { gridRectangles, type Rectangle } from './grid-rectangles.ts'
 
 const BACKGROUND = '#000'
 const REMARK = '#8a949e'
-const CELLS_LIMIT_MS = 20_000
+const CELLS_LIMIT_MS = 10_000
 
 /** Waits for all cells at the same time, so that several that never show an image take no longer than one. */
 async function settledCells(layoutPreset: LayoutPreset, signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
@@ -91,6 +91,5 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
   const date = new Date().toISOString().slice(0, 10)
   const format = IMAGE_FORMATS[settings.imageFormat]
   const name = `Orvelle_layout_${layoutPreset}_${date}.${format.extensions[0]}`
-  report(SAVING)
   return untilAborted(signal, fromHost(vexa.saveExportFile(image, name, [fileFilter(format)])))
 }

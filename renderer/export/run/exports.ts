@@ -1,13 +1,14 @@
 /** Runs the exports of the window, one at a time, and holds what the user is told about them. */
 import { createStore } from 'zustand/vanilla'
 import type { DiagnosticReasonCode } from '#shared/errors/diagnostic-reasons.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { holdWork } from '../../leaving/index.ts'
 import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, type Cell, type Picture } from '../../viewer/index.ts'
-import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
+import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { whyNoPicture } from '../job/exportable.ts'
@@ -51,7 +52,7 @@ async function outcomeOf(saving: Promise<SavedReply>, signal: AbortSignal): Prom
     return 'canceled' in reply ? { result: 'cancel' } : { result: 'error', failure: failureFromHost(reply.error) }
   } catch (error) {
     if (signal.aborted) return { result: 'cancel' }
-    const failure = error instanceof ExportFailure ? error : new ExportFailure('failed')
+    const failure = error instanceof ExportFailure ? error : failureFromHost(error instanceof Error ? error.message : '')
     if (failure !== error) console.error('The export failed:', error)
     if (failure.issue) countIssue(failure.issue)
     return { result: 'error', failure }
@@ -83,9 +84,12 @@ const save = (job: ExportJob) => (job.settings.kind === 'layoutSnapshot' ? saveL
  * Starts the export that the user has chosen in the dialog. If there is no image to export yet, the dialog stays open
  * and keeps the choices.
  */
-export async function startExport(settings: ExportSettings, sliceCount: number): Promise<void> {
+export async function startExport(settings: ExportSettings): Promise<void> {
+  const isReady = settings.kind === 'layoutSnapshot' || (await settledActiveCell(AbortSignal.timeout(READY_LIMIT_MS))) !== undefined
+  // The user may have closed the dialog meanwhile, or pressed the button twice.
+  if (!exports.getState().isAsking) return
   const cell = activeCell(grid.getState())
-  if (settings.kind !== 'layoutSnapshot' && !cell?.image.getState().sliceTotal) {
+  if (!isReady) {
     exports.setState({ failure: whyNoPicture(cell) })
     return
   }
@@ -98,7 +102,7 @@ export async function startExport(settings: ExportSettings, sliceCount: number):
   const format = kind === 'seriesVideo' ? videoFormat : imageFormat
   const durationMs = performance.now() - startedAt
   // A picture of the layout shows several series.
-  const slices = kind !== 'layoutSnapshot' && { sliceCount }
+  const slices = kind !== 'layoutSnapshot' && cell && { sliceCount: getSeriesFrameCount(cell.listed.getState().series) }
   reportUsage({ type: 'exportResult', kind, format, result: outcome.result, errorCode, durationMs, ...slices })
 }
 
@@ -120,11 +124,8 @@ function noteCopied(isCopied: boolean): void {
   setTimeout(() => exports.getState().copied === copied && exports.setState({ copied: null }), COPY_NOTICE_MS)
 }
 
-/** Nobody waits longer for a copy before he tries again. */
-const COPY_LIMIT_MS = 15_000
-
 async function copyCell(cell: Cell, wanted?: Picture): Promise<boolean> {
-  const shown = await cell.settled(AbortSignal.timeout(COPY_LIMIT_MS))
+  const shown = await cell.settled(AbortSignal.timeout(READY_LIMIT_MS))
   return shown !== undefined && (!wanted || isSamePicture(shown, wanted)) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
 }
 
@@ -137,7 +138,7 @@ export async function copyImage(): Promise<void> {
   const active = activeCell(grid.getState())
   // What is on screen is taken without a pause, since a film plays on and the user may scroll.
   const seen = active?.takeSeen((image, onCanvas) => copyPicture(paramsFor(active, QUICK_SETTINGS, image), isLast, onCanvas))
-  const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(COPY_LIMIT_MS))
+  const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(READY_LIMIT_MS))
   const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS), isLast)).catch(() => false) : false
   if (!isLast()) return
   if (cell && !isCopied) countIssue('export_frame_failed', cell)

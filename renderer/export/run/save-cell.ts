@@ -7,10 +7,10 @@ import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
-import { paramsFor, settledActiveCell } from '../job/export-cells.ts'
+import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { whyNoPicture } from '../job/exportable.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
-import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
+import type { ExportJob, SavedReply } from '../job/export-job.ts'
 import { baseName, sliceNumber } from '../job/file-names.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { saveZip } from '../series/save-zip.ts'
@@ -24,7 +24,6 @@ async function savePicture(cell: Cell, name: string, { settings, signal, report 
   signal.throwIfAborted()
   const format = IMAGE_FORMATS[settings.imageFormat]
   const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${format.extensions[0]}`
-  report(SAVING)
   return untilAborted(signal, fromHost(vexa.saveExportFile(image, fileName, [fileFilter(format)])))
 }
 
@@ -37,17 +36,17 @@ async function wholeCell({ seriesUID }: Cell, { signal, report }: ExportJob): Pr
     report({ current: 0, total: 0, label: (t) => t('exportProgress.waitingForScan') })
     await untilAborted(signal, wholeSeries(seriesUID))
   }
-  const cell = await requireActiveCell(signal)
+  const cell = await requireActiveCell(signal, SCANNED_LIMIT_MS)
   const frameCount = getSeriesFrameCount(cell.listed.getState().series)
   if (!stackView(cell.viewportId) || cell.loader.state.getState().frames.length === frameCount) return cell
   throw new ExportFailure('seriesIncomplete')
 }
 
-/** A plane of a large series may take this long to be made. */
-const PICTURE_LIMIT_MS = 60_000
+/** Once the whole series is found, it may take this long until it is shown, and the user has waited for it. */
+const SCANNED_LIMIT_MS = 60_000
 
-async function requireActiveCell(signal: AbortSignal): Promise<Cell> {
-  const cell = await settledActiveCell(AbortSignal.any([signal, AbortSignal.timeout(PICTURE_LIMIT_MS)]))
+async function requireActiveCell(signal: AbortSignal, limitMs: number): Promise<Cell> {
+  const cell = await settledActiveCell(AbortSignal.any([signal, AbortSignal.timeout(limitMs)]))
   signal.throwIfAborted()
   if (!cell) throw new ExportFailure('failed', { text: whyNoPicture(activeCell(grid.getState())) })
   return cell
@@ -57,7 +56,7 @@ export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
   const { settings, signal } = job
   // The progress dialog has the button to cancel, and the picture may take long to come.
   job.report({ current: 0, total: 0, label: (t) => t('exportProgress.capturing') })
-  const shown = await requireActiveCell(signal)
+  const shown = await requireActiveCell(signal, READY_LIMIT_MS)
   const name = baseName(shown.listed.getState().series, settings.anonymize)
   if (settings.kind === 'current') return savePicture(shown, name, job)
   const cell = await wholeCell(shown, job)

@@ -9,7 +9,7 @@ import { fileFilter } from '../formats/file-format.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
 import { fpsFor } from '../job/export-cells.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
-import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
+import type { ExportJob, SavedReply } from '../job/export-job.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures, type SlicePicture } from './series-pictures.ts'
 import { videoEncoding } from './video-encoding.ts'
@@ -28,7 +28,8 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
   const encoding = await videoEncoding(videoFormat, { width, height, fps })
   const { container, unsupported } = VIDEO_FORMATS[videoFormat]
   if (!encoding) throw new ExportFailure(unsupported)
-  const source = new VideoSampleSource(encoding)
+  let hasBegun = false
+  const source = new VideoSampleSource({ ...encoding, onEncodedPacket: () => void (hasBegun = true) })
   const toHost = new WritableStream<StreamTargetChunk>({
     write: ({ data, position }) => fromHost(vexa.writeVideoChunk({ sessionId, position, data })),
   })
@@ -38,15 +39,22 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
   })
   output.addVideoTrack(source, { maximumPacketCount: total, ...(isSteady && { frameRate: fps }) })
   await output.start()
+  /** Some encoders promise that they can do it, and fail at the first image. */
+  const orUnsupported = (encoded: Promise<void>) =>
+    encoded.catch((error: unknown) => {
+      if (hasBegun || error instanceof ExportFailure) throw error
+      console.error('The encoder failed at once:', error)
+      throw new ExportFailure(unsupported)
+    })
   let timestamp = 0
   return {
     async add({ picture }, ownFps) {
       const frame = { format: 'RGBX', codedWidth: width, codedHeight: height, timestamp, duration: 1 / ownFps } as const
       timestamp += frame.duration
       const sample = new VideoSample(picture.data, frame)
-      await source.add(sample).finally(() => sample.close())
+      await orUnsupported(source.add(sample)).finally(() => sample.close())
     },
-    finish: () => output.finalize(),
+    finish: () => orUnsupported(output.finalize()),
     drop: () => output.cancel(),
   }
 }
@@ -75,7 +83,6 @@ export function saveVideo(cell: Cell, name: string, job: ExportJob): Promise<Sav
     }
     const format = VIDEO_FORMATS[settings.videoFormat]
     const file = { defaultName: `${name}_series.${format.extensions[0]}`, filters: [fileFilter(format)] }
-    report(SAVING)
     return untilAborted(signal, fromHost(vexa.finalizeVideoExport(sessionId, file)))
   })
 }

@@ -3,7 +3,7 @@ import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { ExportFailure, fromHost } from '../job/export-failure.ts'
-import { SAVING, type ExportJob, type SavedReply } from '../job/export-job.ts'
+import type { ExportJob, SavedReply } from '../job/export-job.ts'
 import { sliceNumber } from '../job/file-names.ts'
 import { inExportSession } from './export-session.ts'
 import { seriesPictures } from './series-pictures.ts'
@@ -19,7 +19,6 @@ export function saveZip(cell: Cell, name: string, job: ExportJob): Promise<Saved
       await fromHost(vexa.writeExportFrame({ sessionId, fileName, data: image }))
       report({ current: slice, total, label: (t) => t('exportProgress.capturingSlice', { current: slice, total }) })
     }
-    report(SAVING)
     return untilAborted(signal, fromHost(vexa.finalizeZipExport({ sessionId, defaultName: `${name}_series.zip` })))
   })
 }

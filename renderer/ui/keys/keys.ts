@@ -21,6 +21,8 @@ type Key = {
   readonly repeats?: true
   /** Whether other shortcuts and the page get the press as well. */
   readonly passes?: true
+  /** Whether the key also works while a dialog is open. Otherwise it belongs to the page or dialog that its component stands in. */
+  readonly overDialogs?: true
 }
 
 export const KEYS = {
@@ -77,8 +79,8 @@ export const KEYS = {
   window: {
     undo: { presses: ['Ctrl+Z'], repeats: true },
     redo: { presses: ['Ctrl+Y', 'Ctrl+Shift+Z', 'Ctrl+Shift+Y'], repeats: true },
-    copyImage: { presses: ['Ctrl+Shift+C'] },
-    snapshot: { presses: ['Ctrl+Shift+S'] },
+    copyImage: { presses: ['Ctrl+Shift+C'], overDialogs: true },
+    snapshot: { presses: ['Ctrl+Shift+S'], overDialogs: true },
   },
 } as const satisfies Record<string, Record<string, Key>>
 

@@ -36,13 +36,19 @@ export function isUsedByControl(target: EventTarget | null, press: string): bool
   return target instanceof Element && USED_BY_CONTROLS.some(([selector, keys]) => keys.test(press) && target.closest(selector) !== null)
 }
 
-type Match<Scope extends KeyScope> = { readonly name: KeyName<Scope>; readonly press: string; readonly repeats: boolean; readonly passes: boolean }
+type Match<Scope extends KeyScope> = {
+  readonly name: KeyName<Scope>
+  readonly press: string
+  readonly repeats: boolean
+  readonly passes: boolean
+  readonly overDialogs: boolean
+}
 
 /** The shortcuts of a scope that the press means. Those that pass it on to others come first. */
 export function matchKeys<Scope extends KeyScope>(scope: Scope, names: readonly string[]): readonly Match<Scope>[] {
-  const matches = keysOf(scope).flatMap(([name, { presses, repeats = false, passes = false }]) => {
+  const matches = keysOf(scope).flatMap(([name, { presses, repeats = false, passes = false, overDialogs = false }]) => {
     const press = presses.find((each) => names.includes(each))
-    return press ? [{ name, press, repeats, passes }] : []
+    return press ? [{ name, press, repeats, passes, overDialogs }] : []
   })
   return matches.toSorted((a, b) => Number(b.passes) - Number(a.passes))
 }

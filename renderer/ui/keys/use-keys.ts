@@ -34,9 +34,9 @@ function hear(event: KeyboardEvent): void {
   if (event.isComposing || names.some((name) => isUsedByControl(event.target, name))) return
   const dialog = topDialog()
   for (const listener of listeners.toReversed()) {
-    if (listener.dialog() !== dialog) continue
-    for (const { name, press, repeats, passes } of matchKeys(listener.scope, names)) {
-      const act = listener.actions()[name]
+    const isOnTop = listener.dialog() === dialog
+    for (const { name, press, repeats, passes, overDialogs } of matchKeys(listener.scope, names)) {
+      const act = isOnTop || overDialogs ? listener.actions()[name] : undefined
       if (!act) continue
       if (!event.repeat || repeats) {
         letGo(event.code)

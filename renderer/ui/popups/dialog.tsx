@@ -23,13 +23,15 @@ type DialogProps = {
   readonly alert?: { readonly titleId: string; readonly textId: string }
   /** The id of the text that describes the dialog. */
   readonly describedBy?: string
+  /** For a dialog that only shows how far some work has come. */
+  readonly isBusy?: boolean
   readonly className?: string
   readonly children?: ReactNode
 }
 
 /** The dialog is open as long as it is mounted. Then the focus returns to where it was before. */
 export function Dialog({
-  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, closesOnEscape = true, blursPage = false, actions, alert, describedBy, className = '', children,
+  title, onClose, closeLabel, width = 'small', closesOnBackdrop = true, closesOnEscape = true, blursPage = false, actions, alert, describedBy, isBusy, className = '', children,
 }: DialogProps) {
   const ownTitleId = useId()
   const titleId = alert?.titleId ?? ownTitleId
@@ -38,6 +40,7 @@ export function Dialog({
       role={alert && 'alertdialog'}
       aria-labelledby={titleId}
       aria-describedby={alert?.textId ?? describedBy}
+      aria-busy={isBusy}
       className={`${styles.dialog} ${styles[width]} ${blursPage ? styles.blurring : ''} ${className}`}
       onClose={onClose}
       closesOnBackdrop={closesOnBackdrop}

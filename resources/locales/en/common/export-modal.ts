@@ -1,7 +1,7 @@
 export const exportModal = {
   title: 'Export',
   close: 'Close',
-  warnLayoutOnScreen: 'Current layout is {{layout}}, but only the active cell is exported.',
+  warnLayoutOnScreen: 'Current layout is {{layout}}. Single-image export matches what you see on screen.',
   warnLayoutSnapshot: 'Exports one image in your {{layout}} layout — exactly as arranged on screen (current slice per cell).',
   sliceCount_one: '{{count}} slice',
   sliceCount_other: '{{count}} slices',

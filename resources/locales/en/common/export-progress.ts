@@ -14,5 +14,4 @@ export const exportProgress = {
   gaps_one: 'Image {{numbers}} of this series is damaged or could not be read, so each saved picture has a gap where it belongs.',
   gaps_other: 'The images {{numbers}} of this series are damaged or could not be read, so each saved picture has gaps where they belong.',
   percent: '{{percent}}%',
-  saving: 'Saving…',
 } as const

@@ -1,7 +1,7 @@
 export const exportModal = {
   title: 'Dışa aktar',
   close: 'Kapat',
-  warnLayoutOnScreen: 'Geçerli düzen {{layout}}, ancak yalnızca seçili hücre dışa aktarılır.',
+  warnLayoutOnScreen: 'Geçerli düzen {{layout}}. Tek görüntü olarak dışa aktarma, ekranda gördüğünüzün aynısıdır.',
   warnLayoutSnapshot: '{{layout}} düzeninizde tek bir görüntü dışa aktarılır — ekrandaki yerleşimin aynısı (her hücrenin geçerli kesiti).',
   sliceCount_one: '{{count}} kesit',
   sliceCount_other: '{{count}} kesit',

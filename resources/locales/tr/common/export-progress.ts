@@ -14,5 +14,4 @@ export const exportProgress = {
   gaps_one: 'Bu serinin {{numbers}} numaralı görüntüsü bozuk veya okunamıyor; kaydedilen her resimde onun yeri boş.',
   gaps_other: 'Bu serinin {{numbers}} numaralı görüntüleri bozuk veya okunamıyor; kaydedilen her resimde onların yeri boş.',
   percent: '%{{percent}}',
-  saving: 'Kaydediliyor…',
 } as const

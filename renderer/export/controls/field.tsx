@@ -1,4 +1,5 @@
 import { Select } from '../../ui/index.ts'
+import styles from './export-dialog.module.css'
 
 type SelectFieldProps<Value extends string> = {
   readonly label: string
@@ -11,5 +12,19 @@ type SelectFieldProps<Value extends string> = {
 
 export function SelectField<Value extends string>({ label, choices, textOf, value, onChange }: SelectFieldProps<Value>) {
   const options = (Object.keys(choices) as Value[]).map((choice) => ({ value: choice, text: textOf(choice) }))
-  return <Select label={label} options={options} value={value} onChange={onChange} />
+  return (
+    <div className={styles.capitals}>
+      <Select label={label} options={options} value={value} onChange={onChange} />
+    </div>
+  )
+}
+
+/** What stands above a slider. It looks like the labels of the lists. */
+export function Caption({ label, hint }: { readonly label: string; readonly hint?: string }) {
+  return (
+    <span className={styles.caption}>
+      <span className={styles.capitals}>{label}</span>
+      {hint && <span>{hint}</span>}
+    </span>
+  )
 }
