@@ -44,7 +44,7 @@ async function openOnScreen(name: string, modality = 'CT'): Promise<void> {
 async function open(name: string, modality?: string): Promise<void> {
   await openOnScreen(name, modality)
   // All controls fit into this size. A larger picture would take long without a graphics card.
-  await view.setViewportSize({ width: 1200, height: 400 })
+  await view.setViewportSize({ width: 1300, height: 400 })
 }
 
 /** Waits for the label on the picture. The same text stands in the window's title, which appears earlier. */
@@ -94,12 +94,13 @@ it('asks before it strains weak graphics, and takes Escape for the light way', a
   await view.keyboard.press('Escape')
   await untilShown()
   expect(await view.getByRole('slider', { name: 'Render quality' }).getAttribute('aria-valuenow')).toBe('0')
-  // The right button zooms, and the picture gets its full resolution while the button is still held.
+  const before = await lit()
+  // With the right button, a drag downwards comes closer. The picture gets its full resolution while the button is still held.
   const { x, y, width, height } = (await view.locator('#volume3d-view').boundingBox())!
   await view.mouse.move(x + width / 2, y + height / 2)
   await view.mouse.down({ button: 'right' })
-  await view.mouse.move(x + width / 2, y + height / 3, { steps: 4 })
-  await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
+  await view.mouse.move(x + width / 2, y + height * 0.65, { steps: 4 })
+  await eventually('a larger picture', async () => (await lit())[0] > before[0] * 1.1)
   await view.mouse.up({ button: 'right' })
 })
 

@@ -1,4 +1,3 @@
-import { LogOut } from 'lucide-react'
 import { useDeferredValue, useEffect, useState, type ComponentType } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
@@ -74,9 +73,7 @@ function SeriesWindow({ session, kind, voxels, gpu, Toolbar, EarlyToolbar, View,
         <header className={styles.status}>
           {failure ? <Failure kind={kind} failure={failure} onFewer={load.startWithFewer} /> : <LoadProgress load={load} onCancel={cancel} />}
           {!volume && !EarlyToolbar && (
-            <Button icon={<LogOut />} onClick={exit}>
-              {t(kind === 'volume3d' ? 'mpr3d.exit' : 'mpr.exit')}
-            </Button>
+            <Button onClick={exit}>{t(kind === 'volume3d' ? 'mpr3d.exit' : 'mpr.exit')}</Button>
           )}
         </header>
       )}

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage, type UsedFeature } from '../../analytics/index.ts'
-import { Button, formatNumber, Slider, tooltip } from '../../ui/index.ts'
+import { Button, formatNumber, Slider, tooltip, withEveryTooltip } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import {
   MOST_TILT_DEG, PLANE_ORDER, planesThroughMiddle, rangeOf, tilted, TILT_AXES, withPosition, type PlaneId, type ThreePlanes,
@@ -66,7 +66,7 @@ function Slices({ scene: { planes } }: { readonly scene: SceneSettings }) {
       ))}
       <h3>{t('mpr3d.planning.tilt')}</h3>
       <p className={styles.help}>{t('mpr3d.planning.tiltHelp')}</p>
-      <Button variant="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })}>
+      <Button variant="quiet" icon={<RotateCcw />} onClick={() => tilt({ x: 0, y: 0, z: 0 })} {...tooltip(t('mpr3d.planning.tiltReset'))} {...withEveryTooltip}>
         {t('mpr3d.planning.tiltReset')}
       </Button>
       {TILT_AXES.map((axis) => (
@@ -77,7 +77,7 @@ function Slices({ scene: { planes } }: { readonly scene: SceneSettings }) {
           onCommit={() => count('mr3d_tilt')}
         />
       ))}
-      <label className={styles.switch}>
+      <label className={styles.switch} {...tooltip(t('mpr3d.planning.showHead'))} {...withEveryTooltip}>
         <input
           type="checkbox" role="switch" checked={planes.showVolume}
           onChange={({ target }) => changePlanes((now) => ({ ...now, showVolume: target.checked }))}

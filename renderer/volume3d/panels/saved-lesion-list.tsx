@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, formatNumber, Spinner, tooltip } from '../../ui/index.ts'
+import { Button, formatNumber, Spinner, tooltip, withEveryTooltip } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { goToLesion, setLesionVisible, showLesions } from '../scene/scene-lesions.ts'
 import { volumeScene } from '../scene/volume-scene.ts'
@@ -73,7 +73,10 @@ function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonl
         </span>
         <span className={styles.help}>{`${volumeText(volumeCm3)} cm³ · ${t(`volumeMeasure.result.method.${method}`)}`}</span>
       </span>
-      <Button variant="quiet" icon={<Crosshair />} aria-label={`${t('mpr3d.planning.go')}: ${name}`} onClick={() => goToLesion(id)}>
+      <Button
+        variant="quiet" icon={<Crosshair />} aria-label={`${t('mpr3d.planning.go')}: ${name}`} onClick={() => goToLesion(id)}
+        {...tooltip(t('mpr3d.planning.go'))} {...withEveryTooltip}
+      >
         {t('mpr3d.planning.go')}
       </Button>
     </li>

@@ -2,7 +2,7 @@ import { Maximize2, Move, PanelRight, Rotate3d, RotateCw, ZoomIn, ZoomOut } from
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { IconButton } from '../../ui/index.ts'
+import { IconButton, withEveryTooltip } from '../../ui/index.ts'
 import { DeleteMenu, LabelsToggle, MeasureToolButton, Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { clearArrows } from '../engine/arrows.ts'
 import { AdjustPanel } from '../panels/adjust-panel.tsx'
@@ -69,6 +69,7 @@ function VolumesButton({ session }: Pick<VolumeViewProps, 'session'>) {
       <IconButton
         label={t('mpr3d.planning.title')} hint={canOpen ? undefined : t('mpr3d.planning.noVolumesHint')} caption={t('mpr3d.short.planning')}
         icon={<PanelRight />} pressed={isOpen} disabled={!canOpen && !isOpen} onClick={() => planningPanel.setState({ isOpen: !isOpen })}
+        {...withEveryTooltip}
       />
     </ToolGroup>
   )
