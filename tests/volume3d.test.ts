@@ -44,7 +44,7 @@ async function openOnScreen(name: string, modality = 'CT'): Promise<void> {
 async function open(name: string, modality?: string): Promise<void> {
   await openOnScreen(name, modality)
   // All controls fit into this size. A larger picture would take long without a graphics card.
-  await view.setViewportSize({ width: 1300, height: 400 })
+  await view.setViewportSize({ width: 1300, height: 430 })
 }
 
 /** Waits for the label on the picture. The same text stands in the window's title, which appears earlier. */
