@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { openWindow } from './open-series.ts'
-import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The imaging toolkit takes presses that follow each other faster for a double click. */
 const APART_MS = 450
@@ -215,7 +215,7 @@ it('keeps drawings through layouts, phases and lost graphics', async () => {
   await layout('Single viewport').click()
   await holds(1, drawn)
   await crashGraphics(program)
-  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
+  await eventually('the recovery', () => countRecoveries(program) > 0)
   for (const [key, slice] of [['End', 3], ['Home', 1]]) {
     // A cell takes no keys until its images are back.
     await eventually(`slice ${slice}`, async () => {

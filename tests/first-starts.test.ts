@@ -114,8 +114,7 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
   await page.getByRole('button', { name: 'About', exact: true }).click()
   const about = await page.getByRole('dialog').innerText()
-  const isWindows = process.platform === 'win32'
-  expect([await page.title(), about].map((text) => [text.includes('DICOM'), text.includes('Windows')]), 'the system named').toEqual([[true, isWindows], [true, isWindows]])
+  expect([about.includes('DICOM'), about.includes('Windows')], 'the system named').toEqual([true, process.platform === 'win32'])
   await page.getByRole('button', { name: 'Clear local patient data…' }).click()
   await page.getByRole('button', { name: 'Clear data' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })

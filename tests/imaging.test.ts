@@ -4,7 +4,7 @@ import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { frameAttributes } from './dicom/make-enhanced.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
 const DAMAGED = 4
@@ -139,10 +139,9 @@ it('draws again on the same slice after the graphics process has crashed, also f
   await page.keyboard.press('End')
   await shows(SLICES)
 
-  const recoveries = () => program.output().split('building the rendering engine anew').length - 1
   for (const crash of [1, 2, 3]) {
     await crashGraphics(program)
-    await eventually('the recovery', () => recoveries() === crash)
+    await eventually('the recovery', () => countRecoveries(program) === crash)
     await shows(SLICES + 1 - crash)
     await page.keyboard.press('ArrowUp')
     await shows(SLICES - crash)

@@ -5,7 +5,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
-import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
 /** The volume is a cube of 80 mm. Its pixels are twice as high as wide, and its slices 2 mm apart. */
@@ -440,7 +440,7 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   const alone = await balls('coronal', 3)
 
   await crashGraphics(program)
-  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
+  await eventually('the recovery', () => countRecoveries(program) > 0)
   await eventually('the same picture', async () => JSON.stringify(await spots('coronal')) === JSON.stringify(alone))
   await length.waitFor()
   await mpr.keyboard.press('F4')
@@ -472,10 +472,9 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
   await leansBy(0)
   await rodInTheRound()
 
-  const recoveries = () => program.output().split('building the rendering engine anew').length
-  const before = recoveries()
+  const before = countRecoveries(program)
   await crashGraphics(program)
-  await eventually('the recovery', () => recoveries() > before)
+  await eventually('the recovery', () => countRecoveries(program) > before)
   await leansBy(0)
   await rodInTheRound()
 

@@ -132,6 +132,10 @@ export async function crashGraphics({ browser }: RunningProgram): Promise<void> 
   void session.send('Browser.crashGpuProcess').catch(() => {})
 }
 
+/** How often the page has built its pictures anew after their graphics were lost. */
+export const countRecoveries = ({ output }: RunningProgram): number =>
+  output().split(/webgl context (?:restored; redrawing|not restored in time; resetting rendering engine)/).length - 1
+
 /** Crashes the page and lets the user ask for it again. Answers the page that comes back. */
 export async function crashPage({ output, answerDialog, userData }: RunningProgram, page: Page): Promise<Page> {
   const messages = () => output().split('The viewer stopped unexpectedly.').length

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries } from './open-series.ts'
-import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The volume is a cube of 80 mm. */
 const SLICES = 40
@@ -78,7 +78,7 @@ it('shows a ball as round as it is in every plane, also where one image is damag
   await page.waitForTimeout(300)
   const before = await brighterThan(200)
   await crashGraphics(program)
-  await eventually('the recovery', () => program.output().includes('building the rendering engine anew'))
+  await eventually('the recovery', () => countRecoveries(program) > 0)
   await eventually('the same picture', async () => JSON.stringify(await brighterThan(200)) === JSON.stringify(before))
   expect(await planeChoice('Coronal').getAttribute('aria-checked')).toBe('true')
 })

@@ -74,44 +74,46 @@ export function installWebglRecovery(log: (message: string) => void): () => void
     reset()
   }
   const giveUp = () => {
-    log('graphics contexts keep getting lost; giving up')
+    log('webgl context not restored; hard reset limit reached, giving up')
     if (!absence) beginAbsence()
     absence?.reject(new NoGraphicsError())
     window.dispatchEvent(new Event(WEBGL_RECOVERY_FAILED_EVENT))
   }
-  const rebuild = () => {
+  const rebuild = (isRestored: boolean) => {
     if (timer === undefined) return
     clearTimeout(timer)
     timer = undefined
     if (!canDraw()) {
       if (!absence) beginAbsence()
       if (Date.now() - lostAt > NO_CONTEXT_LIMIT_MS) giveUp()
-      else timer = setTimeout(rebuild, RESTORE_TIMEOUT_MS)
+      else timer = setTimeout(onLate, RESTORE_TIMEOUT_MS)
       return
     }
     const counted = countReset(resets, Date.now())
     if (!counted) return giveUp()
     resets = counted
-    log('building the rendering engine anew')
+    log(isRestored ? 'webgl context restored; redrawing' : 'webgl context not restored in time; resetting rendering engine')
     if (!absence) return reset()
     absence.resolve()
     absence = undefined
   }
+  const onLate = () => rebuild(false)
+  const onRestored = () => rebuild(true)
   const onLost = (event: Event) => {
     // An engine that was given up on purpose loses its contexts too. By then the toolkit no longer knows it.
     const { renderingEngineId } = (event as CustomEvent<{ renderingEngineId: string }>).detail
     if (timer !== undefined || !hasLostContext(renderingEngineId)) return
-    log('graphics context lost')
+    log('webgl context lost')
     lostAt = Date.now()
-    timer = setTimeout(rebuild, RESTORE_TIMEOUT_MS)
+    timer = setTimeout(onLate, RESTORE_TIMEOUT_MS)
   }
 
   eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_LOST, onLost)
-  eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, rebuild)
+  eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, onRestored)
   return () => {
     clearTimeout(timer)
     eventTarget.removeEventListener(Enums.Events.WEBGL_CONTEXT_LOST, onLost)
-    eventTarget.removeEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, rebuild)
+    eventTarget.removeEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, onRestored)
   }
 }
 

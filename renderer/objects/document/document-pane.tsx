@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ListedObject } from '#shared/images/listed-object.ts'
 import { noteIssue } from '../../imaging/index.ts'
-import { IconButton, KEYS, pressLabel, useKeys } from '../../ui/index.ts'
+import { IconButton, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'
 import { PaneMessage } from '../pane/pane-message.tsx'
 import type { PaneProps } from '../pane/pane-props.ts'
@@ -36,7 +36,6 @@ const release = ({ close }: OpenPdf) => close()
 /** Shows a PDF document, one page at a time. */
 export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
   const { t } = useTranslation()
-  const { t: tKeys } = useTranslation('viewer')
   const opened = useObject(file, load, { feature: 'pdf_report', release })
   const pdf = opened?.ok ? opened : null
   const [stage, setStage] = useState<HTMLElement | null>(null)
@@ -67,13 +66,7 @@ export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
   useKeys('document', actions, isActive)
 
   const button = (name: keyof typeof actions, label: string, icon: React.ReactNode, isUseful: boolean) => (
-    <IconButton
-      label={label}
-      shortcut={pressLabel(KEYS.document[name].presses[0], tKeys)}
-      icon={icon}
-      disabled={!isReady || !isUseful}
-      onClick={actions[name]}
-    />
+    <IconButton label={label} icon={icon} disabled={!isReady || !isUseful} onClick={actions[name]} />
   )
   const toolbar = (
     <>

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { EcgWaveform } from '#shared/dicom/object-records.ts'
 import type { ListedObject } from '#shared/images/listed-object.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { IconButton, isolated, KEYS, Notice, pressLabel, Segments, useKeys } from '../../ui/index.ts'
+import { IconButton, isolated, Notice, Segments, useKeys } from '../../ui/index.ts'
 import { PaneFrame } from '../pane/pane-frame.tsx'
 import { PaneMessage } from '../pane/pane-message.tsx'
 import type { PaneProps } from '../pane/pane-props.ts'
@@ -35,7 +35,6 @@ const load = (filePath: string, listed: ListedObject) => vexa.readWaveform(fileP
 /** Shows an ECG on paper, with its zoom, gain and paper speed. */
 export default function EcgPane({ file, isActive }: PaneProps) {
   const { t } = useTranslation()
-  const { t: tKeys } = useTranslation('viewer')
   const opened = useObject(file, load, { feature: 'ecg' })
   const ecg = opened?.ok ? opened : null
   const [stage, setStage] = useState<HTMLElement | null>(null)
@@ -73,13 +72,7 @@ export default function EcgPane({ file, isActive }: PaneProps) {
   useKeys('ecg', actions, isActive)
 
   const button = (name: 'zoomOut' | 'zoomIn' | 'fit', label: string, icon: ReactNode, isUseful: boolean) => (
-    <IconButton
-      label={label}
-      shortcut={pressLabel(KEYS.ecg[name].presses[0], tKeys)}
-      icon={icon}
-      disabled={!layout || !isUseful}
-      onClick={actions[name]}
-    />
+    <IconButton label={label} icon={icon} disabled={!layout || !isUseful} onClick={actions[name]} />
   )
   const toolbar = (
     <>

@@ -24,13 +24,6 @@ const ERRORS = {
 
 const COPIED_MS = 2000
 const SCROLL_STEP_PX = 48
-const SCROLLS: Readonly<Record<string, ScrollToOptions>> = {
-  ArrowUp: { top: -SCROLL_STEP_PX },
-  ArrowDown: { top: SCROLL_STEP_PX },
-  Space: { top: SCROLL_STEP_PX },
-  ArrowLeft: { left: -SCROLL_STEP_PX },
-  ArrowRight: { left: SCROLL_STEP_PX },
-}
 
 const load = (filePath: string, listed: ListedObject) => vexa.readReport(filePath, listed)
 
@@ -50,7 +43,8 @@ export default function ReportPane({ file, isActive }: PaneProps) {
     reportUsage({ type: 'featureResult', feature: 'sr_report', result: 'ok' })
   }, [report])
 
-  useKeys('report', { scroll: (press) => void stage?.scrollBy(SCROLLS[press]) }, isActive)
+  const scroll = (left: number, top: number) => () => void stage?.scrollBy(left * SCROLL_STEP_PX, top * SCROLL_STEP_PX)
+  useKeys('report', { up: scroll(0, -1), down: scroll(0, 1), left: scroll(-1, 0), right: scroll(1, 0) }, isActive)
 
   const { copied, copy } = useCopy(() => {
     // The text is selected, so that the user can still copy it by hand.

@@ -35,7 +35,10 @@ export function DrawingSection({ section, cell, onSelect }: DrawingSectionProps)
         text={t(CLEAR_TEXTS[section])}
         title={t(`toolStrip.clear.${section}`)}
         isDestructive
-        onClick={() => clearDrawings(cell.viewportId, tools)}
+        onClick={() => {
+          clearDrawings(cell.viewportId, tools)
+          if (section === 'measure') cell.clearWarning()
+        }}
       />
       {section === 'measure' && <HistoryButtons />}
     </>

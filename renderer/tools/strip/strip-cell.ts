@@ -20,4 +20,6 @@ export type StripCell = {
   /** Sets that window. */
   readonly applyStoredWindow: () => void
   readonly copyImage: () => Promise<void>
+  /** Takes back what the line above the image warns of, since the measurements are gone. */
+  readonly clearWarning: () => void
 }

@@ -44,32 +44,35 @@ export const KEYS = {
   },
   /** This key works while a range of values is chosen for a lesion. It hides the preview as long as it is held down. */
   lesionRange: { hide: { presses: ['H'] } },
-  /** These keys work in the active cell while it shows a document. */
+  /** These keys work in the active cell while it shows a document. Here and in the next three, Shift makes no difference. */
   document: {
-    previousPage: { presses: ['PageUp', 'ArrowUp'], repeats: true },
-    nextPage: { presses: ['PageDown', 'ArrowDown'], repeats: true },
+    previousPage: { presses: ['PageUp', 'ArrowUp', 'Shift+PageUp', 'Shift+ArrowUp'], repeats: true },
+    nextPage: { presses: ['PageDown', 'ArrowDown', 'Shift+PageDown', 'Shift+ArrowDown'], repeats: true },
     fit: { presses: ['0'] },
     zoomIn: { presses: ['Ctrl++', 'Ctrl+='], repeats: true },
     zoomOut: { presses: ['Ctrl+-', 'Ctrl+_'], repeats: true },
   },
   /** These keys work in the active cell while it shows an ECG. */
   ecg: {
-    panLeft: { presses: ['ArrowLeft'], repeats: true },
-    panRight: { presses: ['ArrowRight'], repeats: true },
+    panLeft: { presses: ['ArrowLeft', 'Shift+ArrowLeft'], repeats: true },
+    panRight: { presses: ['ArrowRight', 'Shift+ArrowRight'], repeats: true },
     fit: { presses: ['0'] },
     zoomIn: { presses: ['Ctrl++', 'Ctrl+='], repeats: true },
     zoomOut: { presses: ['Ctrl+-', 'Ctrl+_'], repeats: true },
   },
   /** These keys work in the active cell while it shows a report. */
   report: {
-    scroll: { presses: ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Space'], repeats: true },
+    up: { presses: ['ArrowUp', 'Shift+ArrowUp'], repeats: true },
+    down: { presses: ['ArrowDown', 'Space', 'Shift+ArrowDown', 'Shift+Space'], repeats: true },
+    left: { presses: ['ArrowLeft', 'Shift+ArrowLeft'], repeats: true },
+    right: { presses: ['ArrowRight', 'Shift+ArrowRight'], repeats: true },
   },
   /** These keys work in the active cell while it shows a video. */
   video: {
-    play: { presses: ['Space'] },
-    back: { presses: ['ArrowLeft'], repeats: true },
-    forward: { presses: ['ArrowRight'], repeats: true },
-    mute: { presses: ['M'] },
+    play: { presses: ['Space', 'Shift+Space'] },
+    back: { presses: ['ArrowLeft', 'Shift+ArrowLeft'], repeats: true },
+    forward: { presses: ['ArrowRight', 'Shift+ArrowRight'], repeats: true },
+    mute: { presses: ['M', 'Shift+M'] },
   },
   /** These keys work in the window with three planes of a volume. */
   mpr: {

@@ -23,6 +23,12 @@ test.each([
   expect(matchKeys('cell', pressNames(event))[0]?.name).toBe(name)
 })
 
+test('a document turns its pages with Shift held, too, but undo stays undo', () => {
+  const names = (scope: 'document' | 'window', ...event: Parameters<typeof press>) => matchKeys(scope, pressNames(press(...event))).map(({ name }) => name)
+  expect(names('document', 'PageDown', 'PageDown', ['shiftKey'])).toEqual(['nextPage'])
+  expect(names('window', 'Z', 'KeyZ', ['ctrlKey', 'shiftKey'])).toEqual(['redo'])
+})
+
 test('no press means two things', () => {
   for (const scope of Object.keys(KEYS) as (keyof typeof KEYS)[]) {
     const presses = keysOf(scope).flatMap(([, key]) => (key.passes ? [] : key.presses))

@@ -24,11 +24,11 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
  */
 const USED_BY_CONTROLS: readonly (readonly [selector: string, keys: RegExp])[] = [
   ['[role="menu"], [role="listbox"], [role="combobox"]', /^(?!Ctrl\+)/],
-  ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^Space$/],
+  ['a, button, input:not([type="range"]), [role="button"], [role="treeitem"]', /^(Shift\+)?Space$/],
   // In a toolbar, the space bar alone presses a button.
-  [':is(a, button, input:not([type="range"]), [role="button"], [role="treeitem"]):not([role="toolbar"] *)', /^Enter$/],
+  [':is(a, button, input:not([type="range"]), [role="button"], [role="treeitem"]):not([role="toolbar"] *)', /^(Shift\+)?Enter$/],
   ['input', /^(Enter|F4)$/],
-  ['[role="tree"], [role="grid"], [role="tablist"], [role="radio"], [role="slider"], input:not([type="checkbox"])', /^(Arrow|Page|Home|End)/],
+  ['[role="tree"], [role="grid"], [role="tablist"], [role="radio"], [role="slider"], input:not([type="checkbox"])', /^(Shift\+)?(Arrow|Page|Home|End)/],
 ]
 
 export function isUsedByControl(target: EventTarget | null, press: string): boolean {

@@ -2,7 +2,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import {
-  cellView, loadMprVolume, MprGeometryError, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
+  cellView, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
   type SeriesVolume,
 } from '../../imaging/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
@@ -15,7 +15,7 @@ type ReformatState = {
   readonly plane: Plane | null
   readonly loading: boolean
   /** The key of the message that says what went wrong. */
-  readonly failure: 'viewport.reformatFailed' | 'viewport.reformatCacheExceeded' | `mpr.errors.${MprGeometryError['code']}` | null
+  readonly failure: 'viewport.reformatFailed' | 'viewport.reformatCacheExceeded' | null
   /** What the user is told about the volume from which the plane is made. */
   readonly volume: Pick<SeriesVolume, 'tiltCorrection' | 'unreadableImages'> | null
 }
@@ -28,6 +28,8 @@ export type CellReformat = {
   show(plane: Plane | null): void
   /** Returns to the acquired images, also from a plane that is still being made. */
   leave(): void
+  /** Call when the user has done something else since a plane failed, so that he is not told of it any longer. */
+  forgetFailure(): void
   /** Call when slice, zoom or window of the plane on screen have changed, so that it can come back as it was left. */
   noteView(): void
   /** Must be called before the cell loads its series again. Ends the making of a plane, but keeps the user's choice. */
@@ -41,11 +43,6 @@ export type CellReformat = {
   isUnfinished(): boolean
   /** Frees the volumes. Call once the viewport shows something else or is gone. */
   freeMemory(): void
-}
-
-function failureOf(error: unknown): ReformatState['failure'] {
-  if (error instanceof MprGeometryError) return `mpr.errors.${error.code}`
-  return error instanceof SegmentationCacheError ? 'viewport.reformatCacheExceeded' : 'viewport.reformatFailed'
 }
 
 export function createCellReformat(cell: {
@@ -104,7 +101,7 @@ export function createCellReformat(cell: {
       console.error('Could not rebuild the plane:', error)
       choose(null)
       cell.showOwnImages()
-      state.setState({ failure: failureOf(error) })
+      state.setState({ failure: error instanceof SegmentationCacheError ? 'viewport.reformatCacheExceeded' : 'viewport.reformatFailed' })
     }
   }
 
@@ -129,6 +126,7 @@ export function createCellReformat(cell: {
       choose(null)
       cell.showOwnImages()
     },
+    forgetFailure: () => state.setState({ failure: null }),
     noteView() {
       const choice = choiceNow()
       const { plane, volume } = state.getState()

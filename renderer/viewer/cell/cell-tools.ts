@@ -4,6 +4,8 @@ import { DEFAULT_TOOL, setPrimaryTool, type ToolId } from '../../tools/index.ts'
 
 export type CellTools = {
   readonly activeTool: StoreApi<ToolId>
+  /** Whether the user may be warned of unreliable measurements. Not once he has cleared them, until he draws or chooses a tool again. */
+  readonly warns: StoreApi<boolean>
   /** Chooses a tool. If the magnifying glass is chosen twice, the usual tool comes back. */
   select(tool: ToolId): void
   /** Chooses a tool, or the one before it if it is chosen already. */
@@ -18,6 +20,7 @@ export type CellTools = {
 export function createCellTools(viewportId: string, earlier?: CellTools): CellTools {
   earlier?.lend(false)
   const activeTool = createStore(() => earlier?.activeTool.getState() ?? DEFAULT_TOOL)
+  const warns = createStore(() => true)
   const before = new Map<ToolId, ToolId>()
   let beforeLending: ToolId | undefined
 
@@ -25,9 +28,11 @@ export function createCellTools(viewportId: string, earlier?: CellTools): CellTo
     const next = tool === 'magnify' && activeTool.getState() === tool ? DEFAULT_TOOL : tool
     setPrimaryTool(next, viewportId)
     activeTool.setState(next, true)
+    warns.setState(true, true)
   }
   return {
     activeTool,
+    warns,
     select,
     toggle(tool) {
       const current = activeTool.getState()

@@ -19,7 +19,7 @@ it.each([true, false])('comes back where a clip was when its cell went, and else
   const noteMoved = vi.fn()
   const state = createStore(() => ({}))
   const cell = {
-    cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, reformat: { state }, saved: { follow: nothing },
+    cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, reformat: { state }, saved: { follow: nothing }, tools: { activeTool: state },
   }
   const end = followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
   expect(noteMoved).not.toHaveBeenCalled()
@@ -50,6 +50,7 @@ it.each([0, 1])('only the active cell stays at its image when the user has drawn
   const state = createStore(() => ({}))
   const cell = {
     slot: 0, grid: createStore(() => ({ activeSlot })), listed: state, reformat: { state }, saved: { follow: nothing }, cine: { state }, loader: { stay },
+    tools: { activeTool: state, warns: createStore(() => false) },
   }
   followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
   followed.onDrawn()

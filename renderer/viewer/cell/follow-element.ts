@@ -1,5 +1,5 @@
 import { dropHalfDrawn, followLoadFailures, followPictures, followRecovery, followViewport, stackView } from '../../imaging/index.ts'
-import { calibrations, followDrawings, putDrawingsIntoPictures, setViewportKind, type ToolId } from '../../tools/index.ts'
+import { calibrations, followDrawings, putDrawingsIntoPictures, setViewportKind, toolOf, type ToolId } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
@@ -28,7 +28,7 @@ type MountedCell = {
   readonly image: Live<LiveImage>
   readonly loader: SeriesLoader
   readonly look: CellLook
-  readonly tools: Pick<CellTools, 'activeTool'>
+  readonly tools: Pick<CellTools, 'activeTool' | 'warns'>
   readonly reformat: CellReformat
   readonly cine: Cine
   readonly notes: ImageNotes
@@ -80,7 +80,14 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     followLoadFailures(loader.fill),
     followRecovery(cell.begin),
     cell.listed.subscribe(loader.follow),
-    followDrawings({ onDrawn: () => isActive() && loader.stay() }),
+    followDrawings({
+      onDrawn() {
+        if (!isActive()) return
+        loader.stay()
+        tools.warns.setState(true, true)
+      },
+    }),
+    tools.activeTool.subscribe((tool) => !toolOf(tool).inMm && reformat.forgetFailure()),
     reformat.state.subscribe(saved.update),
     saved.follow(),
     cine.state.subscribe((now, before) => before.playing && !now.playing && stackView(viewportId) && cell.noteUserMoved()),

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { cellView, stackView, windowFromRange, type ImageId, type VoiRange } from '../../imaging/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import type { CellState } from '../state/cell-state.ts'
 import { readSliceInfo } from '../state/slice-info.ts'
 
@@ -19,7 +20,9 @@ export function createImageNotes(viewportId: string, state: StoreApi<CellState>,
       const imageId = view?.imageId()
       if (!view || !imageId) return
       const { shown, aimed } = view.slice()
-      state.setState({ imageId, sliceIndex: shown, isAtFirst: aimed === 1, sliceTotal: imageIds().length, sliceInfo: readSliceInfo(imageId) })
+      const total = imageIds().length
+      state.setState({ imageId, sliceIndex: shown, isAtFirst: aimed === 1, sliceTotal: total, sliceInfo: readSliceInfo(imageId) })
+      debugLog('viewport-load', 'onSliceChange', { viewportId, index: shown, total })
     },
     rebuiltSlice() {
       const view = cellView(viewportId)

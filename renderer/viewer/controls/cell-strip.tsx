@@ -6,7 +6,7 @@ import { copyImage } from '../cell/copying.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 
 export function CellStrip({ cell, element }: { readonly cell: Cell; readonly element: HTMLElement }) {
-  const { viewportId, tools, look, state, lesions } = cell
+  const { viewportId, tools, look, reformat, state, lesions } = cell
   const layoutPreset = useStore(cell.grid, (grid) => grid.layoutPreset)
   const modality = useStore(cell.listed, ({ series }) => series.modality)
   const isRebuilt = useStore(state, ({ rebuilt }) => rebuilt !== null)
@@ -35,6 +35,10 @@ export function CellStrip({ cell, element }: { readonly cell: Cell; readonly ele
         hasStoredWindow,
         applyStoredWindow: look.applyStoredWindow,
         copyImage,
+        clearWarning() {
+          tools.warns.setState(false, true)
+          reformat.forgetFailure()
+        },
       }}
     />
   )

@@ -7,6 +7,7 @@ import {
   enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, giveWay, noteIssue, ownWindowRange, replaceStackImages, setStackImages,
   stackView, UnreadableImageError, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
+import { debugLog } from '../../ui/index.ts'
 import { waitForNonZeroSize } from './element-size.ts'
 import { fillStack, loadedFiles } from './fill-stack.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
@@ -47,6 +48,8 @@ type LoadSteps = {
 export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell: (event: LoadEvent) => Promise<void>): LoadSteps {
   const { viewportId, seriesUID, isOnDisc } = cell
   let filling: StackPrefetch | undefined
+  /** When the load began, and when the cell was ready to read its first image. */
+  const began = { load: 0, reading: 0 }
 
   /** Answers undefined if another load of the cell has begun meanwhile. */
   async function read(frame: StackFrame, number: number, isPatient = true): Promise<FrameOutcome | undefined> {
@@ -68,6 +71,8 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
 
   async function open(first: StackFrame, element: HTMLDivElement, number: number): Promise<void> {
     setFirstImageStage(viewportId, 'render')
+    const since = (time: number) => Math.round(performance.now() - time)
+    debugLog('cd-load', 'firstImage ready', { seriesUID, instances: cell.instances().length, readMs: since(began.reading), loadMs: since(began.load) })
     if (!ownWindowRange(first.imageId)) await readSpokesman(first, number)
     await cell.onRead(first.imageId)
     await ensureImagingInitialized()
@@ -127,8 +132,10 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
       switch (step.do) {
         case 'prepare':
           setFirstImageStage(viewportId, 'read')
+          began.load = performance.now()
           cell.onProgress(loadedFiles(load()))
           await waitForNonZeroSize(element)
+          began.reading = performance.now()
           return tell({ type: 'prepared', number })
         case 'read':
           await read(step.frame, number, step.isPatient)

@@ -63,12 +63,13 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   const total = useStore(state, ({ phase, frames }) => (phase === 'ready' ? frames.length : 0))
   const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
   const isSeriesCalibrated = useStore(calibrations, () => instances[0] !== undefined && isCalibrated(imageIdsOfInstance(instances[0])[0]!))
+  const warns = useStore(cell.tools.warns)
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
   const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
   if (reformatFailure) warnings.push(t(reformatFailure))
-  if (!hasSpacing && !isSeriesCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
+  if (warns && !hasSpacing && !isSeriesCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   if (missing === 0 && isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // Where no image can be shown, a message in its place says so.
   if (failed + missing > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed + missing), total: number(total + missing) }))

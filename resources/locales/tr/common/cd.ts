@@ -5,6 +5,6 @@ export const cd = {
     NO_DICOM: 'Bu diskte DICOM dosyası bulunamadı.',
     CANCELED: 'CD/DVD açma iptal edildi.',
     READ_ERROR: 'Disk okunamadı. Çıkarılmış veya okunamaz olabilir.',
-    CD_IN_USE: 'Başka bir Orvelle penceresi bu diski hâlâ okuyor. Bitince tekrar deneyin.',
+    CD_IN_USE: 'Başka bir Orvelle penceresi diskini hâlâ okuyor. Bitince tekrar deneyin.',
   },
 } as const

@@ -145,12 +145,12 @@ export const mpr3d = {
     cloudNeedsSurface: 'Bulut için MR Yüzey görünümünü seçin.',
   },
   views: {
-    A: 'Ön',
-    P: 'Arka',
+    A: 'Anterior',
+    P: 'Posterior',
     L: 'Sol',
     R: 'Sağ',
-    S: 'Üst',
-    I: 'Alt',
+    S: 'Superior',
+    I: 'Inferior',
   },
   color: {
     label: 'Renk',
