@@ -83,13 +83,10 @@ it('shows a ball as round as it is in every plane, also where one image is damag
   expect(await planeChoice('Coronal').getAttribute('aria-checked')).toBe('true')
 })
 
-it('says why a series with a missing slice has no other planes', async () => {
+it('offers no planes of a series in which a slice is missing', async () => {
   await open('Gap')
-  await planeChoice('Sagittal').hover()
-  await page.getByRole('tooltip').getByText('Slice spacing is uneven').waitFor()
-  await planeChoice('Sagittal').click({ force: true })
-  await page.waitForTimeout(500)
-  expect(await planeChoice('Axial').getAttribute('aria-checked')).toBe('true')
+  await page.getByRole('group', { name: 'Cine playback' }).waitFor()
+  expect(await planeChoice('Sagittal').count()).toBe(0)
 })
 
 it('sets a series upright that was taken with a tilted gantry, when the user asks for it', async () => {
