@@ -145,8 +145,9 @@ it('obeys the keyboard alone', async () => {
   await page.keyboard.press('?')
   await isGone(help)
   await isPressed(/^Pixel probe/)
-  // The focus moves from the image into the strip, past two closed sections.
-  for (let stop = 0; stop < 4; stop++) await page.keyboard.press('Tab')
+  // The focus moves from the image past its bars into the strip.
+  const hasFocus = () => button('Length (left drag, mm)').evaluate((element) => element === document.activeElement)
+  for (let stop = 0; stop < 30 && !(await hasFocus()); stop++) await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await isPressed('Length (left drag, mm)')
 })
