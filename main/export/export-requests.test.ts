@@ -154,6 +154,14 @@ it('packs the pictures in their order and leaves nothing behind', async () => {
   await expect(frame(id, 'x', 'x')).rejects.toThrow('Export session not found')
 })
 
+it('says why a series cannot be packed whose pictures have vanished', async () => {
+  const id = await begin()
+  await frame(id, 'slice_0001.png', 'one')
+  await rm(path.join(root, 'temp'), { recursive: true })
+  expect(await ask('export:finalizeZip', { sessionId: id, defaultName: 'CT' })).toMatchObject({ ok: false, error: expect.stringContaining('temporary files') })
+  expect(asked).toEqual([])
+})
+
 const box = (type: string, bytes: number, declared = bytes) => {
   const data = Buffer.alloc(bytes, 7)
   data.writeUInt32BE(declared)

@@ -33,6 +33,13 @@ type Saving = {
 
 const CANCELED = { ok: false, canceled: true } as const
 
+/** Counts the failure, and answers what the page tells the user. */
+function notSaved(error: unknown, text = failureText(error)): SaveExportReply {
+  console.error('[export] not saved:', (error as NodeJS.ErrnoException).code ?? redactLogText(inspect(error)))
+  reportMainIssue('export_frame_failed')
+  return { ok: false, error: text }
+}
+
 async function save(desktop: Desktop, { write, signal, ...question }: Saving): Promise<SaveExportReply> {
   try {
     const filePath = await askDestination(desktop, question)
@@ -41,9 +48,7 @@ async function save(desktop: Desktop, { write, signal, ...question }: Saving): P
     return { ok: true, filePath }
   } catch (error) {
     if (signal?.aborted) return CANCELED
-    console.error('[export] not saved:', (error as NodeJS.ErrnoException).code ?? redactLogText(inspect(error)))
-    reportMainIssue('export_frame_failed')
-    return { ok: false, error: failureText(error) }
+    return notSaved(error)
   }
 }
 
@@ -60,7 +65,9 @@ async function saveVideo(desktop: Desktop, session: ExportSession, options: Retu
 }
 
 async function saveZip(desktop: Desktop, { dir, signal }: ExportSession, name: string): Promise<SaveExportReply> {
-  if ((await readdir(dir)).length === 0) return { ok: false, error: tMain('exportErrors.noFramesArchive') }
+  const files = await readdir(dir).catch((error: Error) => error)
+  if (files instanceof Error) return notSaved(files, tMain('exportErrors.temporaryFiles'))
+  if (files.length === 0) return { ok: false, error: tMain('exportErrors.noFramesArchive') }
   return save(desktop, {
     title: tMain('dialog.saveZipTitle'),
     defaultName: name.endsWith('.zip') ? name : `${name}.zip`,

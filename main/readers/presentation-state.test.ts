@@ -24,7 +24,7 @@ test.each(['implicit', 'explicit', 'bigEndian'] as const)('reads the whole of a 
       '20500020:CS': 'IDENTITY',
       '0070005a:SQ': [{ '00700052:SL': [8, 1], '00700053:SL': [1, 6] }],
       '00700060:SQ': [layer('MARKS', [65535, 32896, 32896]), layer('RED', [35579, 53662, 50858]), { '00700002:CS': 'PLAIN' }],
-      ...marks([shape('polyline', [1, 1, 5, 1, 5.5, 5, 1, 1], { '00700024:CS': 'Y' })], [textAt('here', [2, 3])], refersTo(image)),
+      ...marks([shape('polyline', [1, 1, 5, 1, 5.5, 5, 1, 1], { '00700024:CS': 'Y' })], [textAt('here', [2, 3]), { '00700006:ST': 'anywhere' }], refersTo(image)),
     },
     { transferSyntax },
   )
@@ -41,6 +41,7 @@ test.each(['implicit', 'explicit', 'bigEndian'] as const)('reads the whole of a 
     layers: [{ name: 'MARKS', colorRgb: [255, 255, 255] }, { name: 'RED', colorRgb: [255, 0, 0] }, { name: 'PLAIN', colorRgb: null }],
     graphics: [
       { kind: 'text', text: 'here', points: [2, 3], anchor: [2, 3], ...about },
+      { kind: 'text', text: 'anywhere', points: [], ...about },
       { kind: 'polyline', points: [1, 1, 5, 1, 5.5, 5, 1, 1], closed: true, filled: true, ...about },
     ],
     displayedAreas: [{ sopInstanceUIDs: [], from: [1, 1], to: [8, 6] }],

@@ -14,6 +14,7 @@ const TEXT = 0x00700006
 const TEXTS = 0x00700008
 const SHAPES = 0x00700009
 const BOX_TOP_LEFT = 0x00700010
+const BOX_BOTTOM_RIGHT = 0x00700011
 const ANCHOR = 0x00700014
 const DIMENSIONS = 0x00700020
 const POINT_COUNT = 0x00700021
@@ -84,6 +85,7 @@ function readText(item: DicomDataSet, reading: Reading): Mark | undefined {
     const anchor = isOnScreen(item, ANCHOR_UNITS, reading) ? undefined : pointAt(item, ANCHOR)
     return anchor && { kind: 'text', points: anchor, text, anchor }
   }
+  if (!item.elements.has(BOX_TOP_LEFT) && !item.elements.has(BOX_BOTTOM_RIGHT)) return { kind: 'text', points: [], text }
   const corner = isOnScreen(item, BOX_UNITS, reading) ? undefined : pointAt(item, BOX_TOP_LEFT)
   return corner && { kind: 'text', points: corner, text }
 }

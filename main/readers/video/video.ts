@@ -14,9 +14,9 @@ const COLUMNS = 0x00280011
 type Coding = Pick<Extract<EncapsulatedVideoResult, { ok: true }>, 'codec' | 'mimeHint'>
 
 const CODINGS: readonly (readonly [syntax: RegExp, coding: Coding])[] = [
-  [/^1\.2\.840\.10008\.1\.2\.4\.10[01]$/, { codec: 'mpeg2', mimeHint: 'video/mpeg' }],
-  [/^1\.2\.840\.10008\.1\.2\.4\.10[2-6]$/, { codec: 'h264', mimeHint: 'video/mp4' }],
-  [/^1\.2\.840\.10008\.1\.2\.4\.10[78]$/, { codec: 'hevc', mimeHint: 'video/mp4' }],
+  [/^1\.2\.840\.10008\.1\.2\.4\.10[01]$/, { mimeHint: 'video/mpeg', codec: 'mpeg2' }],
+  [/^1\.2\.840\.10008\.1\.2\.4\.10[2-6]$/, { mimeHint: 'video/mp4', codec: 'h264' }],
+  [/^1\.2\.840\.10008\.1\.2\.4\.10[78]$/, { mimeHint: 'video/mp4', codec: 'hevc' }],
 ]
 
 export async function extractEncapsulatedVideo(bytes: Uint8Array): Promise<EncapsulatedVideoResult> {

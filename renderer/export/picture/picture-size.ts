@@ -6,7 +6,7 @@ import type { CaptureParams } from '../job/capture-params.ts'
 type CellSize = {
   readonly width: number
   readonly height: number
-  /** The length of the shorter edge of an image pixel. Absent if it is unknown. */
+  /** The width of an image pixel. Absent if it is unknown. */
   readonly pixelEdge?: number
 }
 

@@ -47,15 +47,12 @@ export function sizeOnScreen(viewportId: string): Pick<PictureSize, 'width' | 'h
   return width > 0 && height > 0 ? { width, height } : undefined
 }
 
-/**
- * How many pixels of the screen the shorter edge of an image pixel takes. Absent for a rebuilt plane, which has no
- * image pixels.
- */
+/** How many pixels of the screen an image pixel is wide. Absent for a rebuilt plane, which has no image pixels. */
 export function pixelEdgeOnScreen(viewportId: string): number | undefined {
   const view = cellView(viewportId)
-  const [corner, right, below] = [[0, 0], [1, 0], [0, 1]].map(([column, row]) => view?.placeOfPixel(column!, row!))
-  if (!corner || !right || !below) return undefined
-  const edge = Math.min(distanceInView(corner, right), distanceInView(corner, below)) * pixelRatio()
+  const [corner, right] = [view?.placeOfPixel(0, 0), view?.placeOfPixel(1, 0)]
+  if (!corner || !right) return undefined
+  const edge = distanceInView(corner, right) * pixelRatio()
   return edge > 0 && Number.isFinite(edge) ? edge : undefined
 }
 

@@ -107,12 +107,7 @@ function Scale<Value extends string>({ label, unit, values, ...choice }: ScalePr
   const options = values.map((id) => ({
     id,
     name: `${label} ${id} ${unit}`,
-    content: (
-      <>
-        {id}
-        <span className={styles.unit}>&nbsp;{unit}</span>
-      </>
-    ),
+    content: `${id}\u00a0${unit}`,
   }))
   return (
     <span className={styles.scale}>

@@ -70,12 +70,13 @@ export default function ReportPane({ file, isActive }: PaneProps) {
     </>
   )
   return (
-    <PaneFrame ground="text" toolbar={toolbar} notices={report?.truncated && <Notice>{t('report.truncated')}</Notice>} stage={stage} stageRef={setStage}>
+    <PaneFrame ground="text" toolbar={toolbar} stage={stage} stageRef={setStage}>
       {!opened && <PaneMessage ground="text">{t('report.loading')}</PaneMessage>}
       {opened && !opened.ok && <PaneMessage ground="text" isError>{t(ERRORS[opened.error])}</PaneMessage>}
       {report && (
         <article className={styles.report}>
           {report.title && <h1>{report.title}</h1>}
+          {report.truncated && <Notice>{t('report.truncated')}</Notice>}
           {report.nodes.length > 0 ? (
             <ReportTree nodes={report.nodes} sections={sections} onToggle={(path) => setSections((now) => toggled(now, path))} />
           ) : (

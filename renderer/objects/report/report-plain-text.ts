@@ -7,11 +7,15 @@ import { valueText } from './report-labels.ts'
  * gets no line.
  */
 export function reportPlainText(title: string | null, nodes: readonly ReportNode[], t: Parameters<typeof valueText>[1]): string {
+  const lineOf = (node: ReportNode): string | undefined => {
+    const label = node.label && isolated(node.label)
+    if (node.type === 'container') return label || undefined
+    return (label ? `${label}: ` : '') + valueText(node, t)
+  }
   const walk = (children: readonly ReportNode[], depth: number): string[] =>
     children.flatMap((node) => {
-      const value = node.type === 'container' ? undefined : valueText(node, t)
-      const line = [node.label && isolated(node.label), value].filter((part) => part !== undefined && part !== null && part !== '').join(': ')
-      return [...(line ? ['  '.repeat(depth) + line] : []), ...walk(node.children, depth + 1)]
+      const line = lineOf(node)
+      return [...(line === undefined ? [] : ['  '.repeat(depth) + line]), ...walk(node.children, depth + 1)]
     })
   return [...(title ? [title] : []), ...walk(nodes, 0)].join('\n')
 }

@@ -11,6 +11,7 @@ const REPORT = [
   section(
     'Impression',
     text('Summary', 'Normal'),
+    text('Comment', ''),
     section(null, { ...common, type: 'num', label: 'Size', value: '12.5', unit: 'mm', children: [text('Side', 'Left')] }, section('Old', text(null, 'same'))),
   ),
   { ...common, type: 'reference', label: null, refKind: 'image' } as const,
@@ -18,7 +19,7 @@ const REPORT = [
 
 test('the copied text holds all, two blanks further in at each level', () => {
   expect(reportPlainText('Findings', REPORT, (key) => key).split('\n')).toEqual([
-    'Findings', 'Impression', '  Summary: Normal', '    Size: 12.5 mm', '      Side: Left', '    Old', '      same', 'report.imageReference',
+    'Findings', 'Impression', '  Summary: Normal', '  Comment: ', '    Size: 12.5 mm', '      Side: Left', '    Old', '      same', 'report.imageReference',
   ])
 })
 
@@ -29,9 +30,9 @@ test('a label in another direction leaves the figures beside it in their places'
 
 test('two levels are open at first, and each section can be toggled', () => {
   const paths = collectContainers(REPORT)
-  expect(paths).toEqual(['0', '0.1', '0.1.1'])
+  expect(paths).toEqual(['0', '0.2', '0.2.1'])
   const openOf = (sections: typeof OPEN_AT_FIRST) => paths.map((path) => isOpen(sections, path))
   expect(openOf(OPEN_AT_FIRST)).toEqual([true, true, false])
-  expect(openOf(toggled(toggled(OPEN_AT_FIRST, '0'), '0.1.1'))).toEqual([false, true, true])
+  expect(openOf(toggled(toggled(OPEN_AT_FIRST, '0'), '0.2.1'))).toEqual([false, true, true])
   expect(openOf(toggled({ mode: 'all-open', toggles: new Map() }, '0'))).toEqual([false, true, true])
 })

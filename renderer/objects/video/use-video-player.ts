@@ -10,6 +10,7 @@ export function useVideoPlayer(loaded: LoadedVideo | undefined) {
   const [ownPhase, setPhase] = useState<'loading' | 'ready' | 'unsupported' | 'error'>('loading')
   const [isPlaying, setIsPlaying] = useState(false)
   const [isMuted, setIsMuted] = useState(false)
+  const [hasSound, setHasSound] = useState(false)
   const [time, setTime] = useState(0)
   const [duration, setDuration] = useState(0)
 
@@ -30,9 +31,12 @@ export function useVideoPlayer(loaded: LoadedVideo | undefined) {
     setPhase('unsupported')
     reportUsage({ type: 'featureResult', feature: 'video', result: 'unsupported_codec' })
   }
-  const readDuration = () => {
-    const length = element.current?.duration ?? 0
+  const readMetadata = () => {
+    const video: (HTMLVideoElement & { readonly audioTracks?: { readonly length: number } }) | null = element.current
+    const length = video?.duration ?? 0
     setDuration(Number.isFinite(length) ? length : 0)
+    // Most browsers keep to themselves whether a video has sound.
+    setHasSound(video?.audioTracks?.length !== 0)
   }
   const events = {
     onLoadedData() {
@@ -42,8 +46,8 @@ export function useVideoPlayer(loaded: LoadedVideo | undefined) {
       reportUsage({ type: 'featureUsed', feature: 'video' })
       reportUsage({ type: 'featureResult', feature: 'video', result: 'ok' })
     },
-    onLoadedMetadata: readDuration,
-    onDurationChange: readDuration,
+    onLoadedMetadata: readMetadata,
+    onDurationChange: readMetadata,
     onTimeUpdate: () => setTime(element.current?.currentTime ?? 0),
     onPlay: () => setIsPlaying(true),
     onPause: () => setIsPlaying(false),
@@ -62,7 +66,7 @@ export function useVideoPlayer(loaded: LoadedVideo | undefined) {
   }
 
   return {
-    element, events, phase, isReady, isPlaying, isMuted, time, duration, seekTo,
+    element, events, phase, isReady, isPlaying, isMuted, hasSound, time, duration, seekTo,
     seekBy: (seconds: number) => seekTo((element.current?.currentTime ?? 0) + seconds),
     togglePlaying() {
       const video = element.current
@@ -72,7 +76,7 @@ export function useVideoPlayer(loaded: LoadedVideo | undefined) {
     },
     toggleMuted() {
       const video = element.current
-      if (!video || !isReady) return
+      if (!video || !isReady || !hasSound) return
       video.muted = !video.muted
       setIsMuted(video.muted)
     },

@@ -13,7 +13,7 @@ export const SEEK_STEP_SECONDS = 5
 export function VideoControls({ player }: { readonly player: VideoPlayer }) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
-  const { element, isReady, isPlaying, isMuted, time, duration, seekTo, seekBy, togglePlaying, toggleMuted } = player
+  const { element, isReady, isPlaying, isMuted, hasSound, time, duration, seekTo, seekBy, togglePlaying, toggleMuted } = player
 
   /** Makes the arrow keys move by the same steps on the slider as elsewhere in the pane. */
   const stepOnSlider = (event: KeyboardEvent) => {
@@ -30,6 +30,7 @@ export function VideoControls({ player }: { readonly player: VideoPlayer }) {
         label={t(isPlaying ? 'video.pause' : 'video.play')}
         shortcut={pressLabel(KEYS.video.play.presses[0], tKeys)}
         icon={isPlaying ? <Pause /> : <Play />}
+        pressed={isPlaying}
         disabled={!isReady}
         onClick={togglePlaying}
       />
@@ -37,13 +38,16 @@ export function VideoControls({ player }: { readonly player: VideoPlayer }) {
         <Slider label={t('video.seek')} min={0} max={duration || 1} step={0.1} value={Math.min(time, duration)} disabled={!isReady || !duration} onChange={seekTo} />
       </div>
       <span className={styles.time}>{t('video.time', { current: formatVideoTime(time), duration: formatVideoTime(duration) })}</span>
-      <IconButton
-        label={t(isMuted ? 'video.unmute' : 'video.mute')}
-        shortcut={pressLabel(KEYS.video.mute.presses[0], tKeys)}
-        icon={isMuted ? <VolumeX /> : <Volume2 />}
-        disabled={!isReady}
-        onClick={toggleMuted}
-      />
+      {hasSound && (
+        <IconButton
+          label={t(isMuted ? 'video.unmute' : 'video.mute')}
+          shortcut={pressLabel(KEYS.video.mute.presses[0], tKeys)}
+          icon={isMuted ? <VolumeX /> : <Volume2 />}
+          pressed={isMuted}
+          disabled={!isReady}
+          onClick={toggleMuted}
+        />
+      )}
     </div>
   )
 }
