@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
-import type { ImageId } from '../imaging/index.ts'
+import { keepTextsUncovered, type ImageId } from '../imaging/index.ts'
 import { DrawingTextPrompt } from '../tools/index.ts'
 import type { Cell } from './cell/cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
@@ -24,9 +24,6 @@ import { useSliceKeys } from './slices/use-slice-keys.ts'
 import { phaseOf } from './state/listed-series.ts'
 import { useOverlayPreferences } from './state/overlay-preferences.ts'
 import { useIsActive } from './cell/use-cell.ts'
-
-/** The height of a bar at the foot of a narrow cell, with the space around it. */
-const BAR_PX = 42
 
 /** The choice of planes is within this distance of the left edge. */
 const PLANES_PX = 90
@@ -57,6 +54,8 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
   const host = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => cell.takeOver(host.current!), [cell])
   useEffect(() => cell.mount(host.current!), [cell])
+  const frame = useRef<HTMLDivElement>(null)
+  useEffect(() => keepTextsUncovered(viewportId, frame.current!), [viewportId])
   const element = useStore(cell.element)
   const isActive = useIsActive(cell)
   const isExporting = useStore(cell.grid, (grid) => grid.isExporting)
@@ -70,14 +69,15 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
   const hasPhases = useStore(cell.listed, (listed) => phaseOf(listed) !== undefined)
   useCalibrationLine(cell, isActive)
   useSliceKeys(isActive && loadPhase === 'ready', cell)
-  const coveredBelow = isActive ? BAR_PX * (Number(hasSlices) + Number(hasPhases)) : 0
+  const bars = isActive ? Number(hasSlices) + Number(hasPhases) : 0
 
   return (
     <div className={styles.cell}>
       <CellHeader cell={cell} />
       <div
+        ref={frame}
         className={`dark ${styles.image} ${isActive ? styles.active : ''} ${isAlone ? styles.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
-        style={{ '--covered-below': `${coveredBelow}px` } as CSSProperties}
+        style={{ '--bars': bars } as CSSProperties}
         inert={isExporting}
         onPointerMove={notePointer}
         onWheel={(event) => passWheel(event, host.current!)}
@@ -87,7 +87,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
         <MarksLayer cell={cell} />
         <ReferenceLineLayer cell={cell} />
         {element && <CursorLayer cell={cell} element={element} />}
-        {children && <div className={styles.corner}>{children}</div>}
+        {children && <div className={styles.corner} data-on-image>{children}</div>}
         {element && hasImage && <CellSides cell={cell} />}
         {hasImage && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
         {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}

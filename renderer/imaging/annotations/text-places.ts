@@ -4,8 +4,8 @@
  */
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
-import { redrawAnnotations } from './annotations.ts'
-import { placeBeside, type Box } from './place-beside.ts'
+import { coversOn } from './covers.ts'
+import { placeBeside, placeNear, type Box, type Taken } from './place-beside.ts'
 import { linesOf, sizeOfLines } from './text-lines.ts'
 import { isArrow, wordsPlaceOf } from './words-place.ts'
 
@@ -14,23 +14,13 @@ const MARGIN_PX = 4
 /** How far the narrow column of buttons reaches into each cell. */
 const BUTTONS_PX = 48
 
-/** How far the buttons reach into a viewport where there are more of them, by its id. */
-const covered = new Map<string, number>()
-
-/** Tells how far buttons reach into a viewport from its left edge, so that no text is put beneath them. Answers the function that ends it. */
-export function keepTextsOff(viewportId: string, px: number): () => void {
-  covered.set(viewportId, px)
-  redrawAnnotations(viewportId)
-  return () => {
-    covered.delete(viewportId)
-    redrawAnnotations(viewportId)
-  }
-}
+/** How far the scroll bar reaches into it from the other side. */
+const SCROLL_BAR_PX = 22
 
 /** The area for texts. */
 function roomIn({ clientWidth, clientHeight }: Element, buttonsPx = BUTTONS_PX): Box {
   const x = buttonsPx + MARGIN_PX
-  return { x, y: MARGIN_PX, width: clientWidth - x - MARGIN_PX, height: clientHeight - 2 * MARGIN_PX }
+  return { x, y: MARGIN_PX, width: clientWidth - x - MARGIN_PX - SCROLL_BAR_PX, height: clientHeight - 2 * MARGIN_PX }
 }
 
 function boxAround(points: readonly CoreTypes.Point2[]): Box {
@@ -41,18 +31,21 @@ function boxAround(points: readonly CoreTypes.Point2[]): Box {
 
 const isWithin = ({ x, y, width, height }: Box, [left, top]: CoreTypes.Point2) => left >= x && left <= x + width && top >= y && top <= y + height
 
-/** Breaks what the user wrote into lines that fit into the cell. */
-export const linesIn = (cell: Element, text: string, fontSize: string): string[] => linesOf(text, fontSize, roomIn(cell).width)
+/** Breaks a text into lines that fit into the cell. */
+export const linesIn = (cell: Element, text: string, fontSize: string, widest = Infinity): string[] =>
+  linesOf(text, fontSize, Math.min(widest, roomIn(cell).width))
+
+/** The lines of a text are as narrow as this where it has no place otherwise. */
+const NARROW_PX = 160
 
 /**
- * The upper left corner for a text that belongs at this point. The text is moved no further than it takes to read it,
- * and not at all where the point is out of sight.
+ * Where a text is drawn that belongs at this place. It is moved no further than it takes to read it, and not at all where its middle
+ * is out of sight. Answers undefined where it would be hidden everywhere.
  */
-export function keepInView([x, y]: CoreTypes.Point2, lines: readonly string[], fontSize: string, cell: Element): CoreTypes.Point2 {
-  const { clientWidth, clientHeight } = cell
-  if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) return [x, y]
-  const { width, height } = sizeOfLines(lines, fontSize)
-  return [Math.max(0, Math.min(x, clientWidth - width - MARGIN_PX)), Math.max(0, Math.min(y, clientHeight - height - MARGIN_PX))]
+export function keepReadable(place: Box, cell: Element, covers: readonly Box[]): Box | undefined {
+  const middle: CoreTypes.Point2 = [place.x + place.width / 2, place.y + place.height / 2]
+  const { clientWidth: width, clientHeight: height } = cell
+  return isWithin({ x: 0, y: 0, width, height }, middle) ? placeNear(place, roomIn(cell), covers) : place
 }
 
 /** What the toolkit's tools pass on when they write beside a drawing. */
@@ -76,22 +69,28 @@ type Writer = {
 /** The toolkit puts the words this far from the position that it is given. */
 const PADDING = 25
 
-/** The boxes of the texts that have been drawn in the same pass. */
-const takenIn = new WeakMap<object, Box[]>()
+/** What the texts that are drawn in the same pass must keep clear of. */
+const takenIn = new WeakMap<object, { readonly covers: readonly Box[]; readonly texts: Box[] }>()
 
-function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...writing }: Writing, taken: readonly Box[]): CoreTypes.Point3 {
+/** What covers the texts that are drawn in this pass. Without `others` that is whatever lies on the cell. */
+export function takenSoFar(svgDrawingHelper: object, viewportId: string, others?: readonly Box[]) {
+  const taken = takenIn.get(svgDrawingHelper) ?? { covers: others ?? coversOn(viewportId), texts: [] }
+  takenIn.set(svgDrawingHelper, taken)
+  return taken
+}
+
+function placeFor(tool: Writer, { enabledElement: { viewport }, annotation, ...writing }: Writing, taken: Taken): CoreTypes.Point3 | undefined {
   const { fontSize } = tool.getLinkedTextBoxStyle(writing.styleSpecifier, annotation)
   const size = sizeOfLines(writing.textLines, fontSize)
-  const at = ([x, y]: CoreTypes.Point2) => viewport.canvasToWorld([x - PADDING, y - PADDING])
+  const at = (place: Box | undefined) => place && viewport.canvasToWorld([place.x - PADDING, place.y - PADDING])
   const moved = wordsPlaceOf(annotation)
   if (moved) {
     const [x, y] = viewport.worldToCanvas(moved as CoreTypes.Point3)
-    return at([x - size.width / 2, y - size.height / 2])
+    return at(keepReadable({ x: x - size.width / 2, y: y - size.height / 2, ...size }, viewport.element, taken.covers))
   }
   // The words of an arrow stand at its tail.
   const points = isArrow(annotation) ? writing.canvasCoordinates.slice(1) : (writing.placementPoints ?? writing.canvasCoordinates)
-  const { x, y } = placeBeside(boxAround(points), size, roomIn(viewport.element, covered.get(viewport.id)), taken)
-  return at([x, y])
+  return at(placeBeside(boxAround(points), size, [roomIn(viewport.element), roomIn(viewport.element, 0)], taken))
 }
 
 /** The words of a drawing on screen, in px of the cell. */
@@ -110,15 +109,23 @@ export function keepTextsClose(): void {
     const { handles } = annotation.data
     if (!handles || asked.textLines.length === 0) return write.call(this, asked)
     const { fontSize } = this.getLinkedTextBoxStyle(asked.styleSpecifier, annotation)
-    const writing = isArrow(annotation) ? { ...asked, textLines: linesIn(viewport.element, asked.textLines.join(' '), fontSize) } : asked
-    const taken = takenIn.get(svgDrawingHelper) ?? []
-    takenIn.set(svgDrawingHelper, taken)
+    const texts = isArrow(annotation) ? [asked.textLines.join(' ')] : asked.textLines
+    const within = (widest?: number) => ({ ...asked, textLines: texts.flatMap((text) => linesIn(viewport.element, text, fontSize, widest)) })
+    const taken = takenSoFar(svgDrawingHelper, viewport.id)
+    let writing = within()
+    let worldPosition = placeFor(this, writing, taken)
+    if (!worldPosition) {
+      writing = within(NARROW_PX)
+      worldPosition = placeFor(this, writing, taken)
+    }
+    // Half a figure could be taken for another one, so it is rather left out.
+    if (!worldPosition) return false
     // The toolkit looks for a place of its own, unless it believes that the user has moved the words.
-    handles.textBox = { ...handles.textBox, worldPosition: placeFor(this, writing, taken), hasMoved: true } as typeof handles.textBox
+    handles.textBox = { ...handles.textBox, worldPosition, hasMoved: true } as typeof handles.textBox
     const isWritten = write.call(this, writing)
     handles.textBox!.hasMoved = false
     const { topLeft, bottomRight } = handles.textBox!.worldBoundingBox ?? {}
-    if (isWritten && topLeft && bottomRight) taken.push(boxAround([topLeft, bottomRight].map((corner) => viewport.worldToCanvas(corner))))
+    if (isWritten && topLeft && bottomRight) taken.texts.push(boxAround([topLeft, bottomRight].map((corner) => viewport.worldToCanvas(corner))))
     return isWritten
   }
 

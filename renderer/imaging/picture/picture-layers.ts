@@ -3,12 +3,16 @@
  * layer must not copy what the page has painted: the image may have changed just before, and the page is painted much
  * later.
  */
+import type { Box } from '../annotations/place-beside.ts'
+
 export type PictureContent = {
   readonly measurements: boolean
   readonly labels: boolean
   readonly scale: boolean
   /** The picture must not tell whose it is: it may hold no free text, and nothing from the file that may hold some. */
   readonly isAnonymous: boolean
+  /** Where letters and texts will lie on the layers, in px of the viewport. Absent where there will be none. */
+  readonly covers?: readonly Box[]
 }
 
 /**

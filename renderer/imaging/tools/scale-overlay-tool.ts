@@ -93,6 +93,8 @@ function groupOf(drawing: ToolTypes.SVGDrawingHelper): SVGGElement {
   let group = drawing.getSvgNode('scale') as SVGGElement | undefined
   if (!group) {
     group = document.createElementNS(SVG, 'g')
+    // No text of a drawing may stand on it.
+    group.dataset.onImage = ''
     group.setAttribute('style', 'fill:none;stroke:#d5dade;stroke-linecap:square')
     const edge = document.createElementNS(SVG, 'path')
     edge.setAttribute('style', 'stroke:#000c;stroke-width:3px')

@@ -1,6 +1,7 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation, drawing, LabelTool, type Types } from '@cornerstonejs/tools'
-import { keepInView, linesIn } from '../annotations/text-places.ts'
+import { sizeOfLines } from '../annotations/text-lines.ts'
+import { keepReadable, linesIn, takenSoFar } from '../annotations/text-places.ts'
 
 /**
  * Wraps long labels and lets them be grabbed anywhere. In the toolkit's own tool long words run out of the cell. A
@@ -24,6 +25,7 @@ export class TextLabelTool extends LabelTool {
   override renderAnnotation = ({ viewport }: CoreTypes.IEnabledElement, svg: Types.SVGDrawingHelper): boolean => {
     const { element, id: viewportId } = viewport
     const all = annotation.state.getAnnotations(TextLabelTool.toolName, element)
+    const { covers, texts } = takenSoFar(svg, viewportId)
     const labels = this.filterInteractableAnnotationsForElement(element, all) ?? []
     for (const label of labels) {
       const { annotationUID = '', data: { label: words, handles } } = label
@@ -31,9 +33,13 @@ export class TextLabelTool extends LabelTool {
       if (!words || !point) continue
       const { toolGroupId, toolName } = this
       const style = this.getLinkedTextBoxStyle({ toolGroupId, toolName, viewportId, annotationUID }, label)
-      const lines = linesIn(element, words, String(style.fontSize))
-      const corner = keepInView(viewport.worldToCanvas(point), lines, String(style.fontSize), element)
-      drawing.drawTextBox(svg, annotationUID, '1', lines, corner, { ...style, padding: 0 })
+      const fontSize = String(style.fontSize)
+      const lines = linesIn(element, words, fontSize)
+      const [left, top] = viewport.worldToCanvas(point)
+      const place = keepReadable({ x: left, y: top, ...sizeOfLines(lines, fontSize) }, element, covers)
+      if (!place) continue
+      texts.push(place)
+      drawing.drawTextBox(svg, annotationUID, '1', lines, [place.x, place.y], { ...style, padding: 0 })
     }
     return labels.length > 0
   }

@@ -11,8 +11,8 @@ const LABELS = toolkitNames('annotate')
 export function putDrawingsIntoPictures(viewportId: string): () => void {
   return addPictureLayer(viewportId, {
     above: 'image',
-    take({ measurements, labels, scale }) {
-      const svg = annotationsPicture(viewportId, { tools: [...(measurements ? MEASUREMENTS : []), ...(labels ? LABELS : [])], scale })
+    take({ measurements, labels, scale, covers }) {
+      const svg = annotationsPicture(viewportId, { tools: [...(measurements ? MEASUREMENTS : []), ...(labels ? LABELS : [])], scale, covers })
       return svg && ((context) => drawSvg(context, svg))
     },
   })

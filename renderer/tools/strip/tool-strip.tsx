@@ -1,8 +1,7 @@
 import { Eye, Image, Palette, Pencil, Ruler, Square, Type } from 'lucide-react'
-import { useEffect, useRef, useState, type MouseEvent } from 'react'
+import { useRef, useState, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
-import { keepTextsOff } from '../../imaging/index.ts'
 import { useKeys } from '../../ui/index.ts'
 import { toolKeys } from '../records/tool-keys.ts'
 import { toolOf, type ToolId } from '../records/tools.ts'
@@ -62,11 +61,6 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
   const isSmall = useSmallCell(strip)
   const isRail = isSmall || layoutPreset !== '1x1'
   const [open, setOpen] = useOpenSection(layoutPreset, isRail)
-  const { viewportId } = cell
-  useEffect(() => {
-    const { offsetLeft, offsetWidth } = strip.current!
-    return isRail ? undefined : keepTextsOff(viewportId, offsetLeft + offsetWidth)
-  }, [viewportId, isRail])
 
   const [isKeyed, setKeyed] = useState(false)
   const select = (tool: ToolId, isByKey = false) => {
@@ -96,6 +90,7 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
       aria-label={t('toolStrip.railLabel')}
       aria-orientation="vertical"
       data-form={isRail ? 'rail' : 'accordion'}
+      data-on-image={isRail ? '' : 'column'}
       className={`${styles.strip} ${isRail ? styles.rail : styles.accordion}`}
       onMouseDown={keepKeys}
       {...flyout}

@@ -119,7 +119,7 @@ export function TooltipLayer() {
   return (
     <div ref={box} popover="manual" role="tooltip" className={styles.tooltip}>
       {owner?.dataset.tooltip}
-      {shortcut && <kbd>{shortcut}</kbd>}
+      {shortcut && <kbd>{` (${shortcut})`}</kbd>}
     </div>
   )
 }

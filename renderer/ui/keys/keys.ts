@@ -34,7 +34,7 @@ export const KEYS = {
     // Many keyboards have these signs on other keys, so the keys in their usual places work too.
     smallerBrush: { presses: ['[', 'BracketLeft'], repeats: true },
     largerBrush: { presses: [']', 'BracketRight'], repeats: true },
-    cine: { presses: ['Space'], text: 'shortcuts.cine' },
+    cine: { presses: ['Space', 'Shift+Space'], text: 'shortcuts.cine' },
     // The second press is where most keyboards have the question mark.
     help: { presses: ['?', 'Shift+Slash'], text: 'shortcuts.help' },
     phase: { presses: ['Alt+ArrowLeft', 'Alt+ArrowRight'], text: 'shortcuts.phase', label: 'shortcuts.phaseKey', repeats: true },

@@ -14,6 +14,7 @@ test.each([
   ['a letter with Shift', press('P', 'KeyP', ['shiftKey']), undefined],
   ['a letter with Command', press('p', 'KeyP', ['metaKey']), undefined],
   ['the space bar', press(' ', 'Space'), 'cine'],
+  ['the space bar with Shift', press(' ', 'Space', ['shiftKey']), 'cine'],
   ['a question mark', press('?', 'Minus', ['shiftKey']), 'help'],
   ['its usual place', press(':', 'Slash', ['shiftKey']), 'help'],
   ['Alt and an arrow', press('ArrowLeft', 'ArrowLeft', ['altKey']), 'phase'],

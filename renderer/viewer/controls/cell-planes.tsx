@@ -23,7 +23,7 @@ export function CellPlanes({ cell, element, className }: CellPlanesProps) {
   // The scan may add images that make a volume impossible. From a plane already on screen there must be a way back.
   if (!canRebuild && !plane) return null
   return (
-    <div className={className} onMouseDown={keepKeysOn(element)}>
+    <div className={className} data-on-image onMouseDown={keepKeysOn(element)}>
       <PlaneOrientationControl
         selected={plane ?? ownPlane}
         nativePlane={ownPlane}

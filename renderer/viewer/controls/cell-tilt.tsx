@@ -11,7 +11,7 @@ export function CellTilt({ cell, className }: CellTiltProps) {
   const { plane, loading, volume } = useStore(cell.reformat.state)
   if (!plane) return null
   return (
-    <div className={className}>
+    <div className={className} data-on-image>
       <GantryTiltNotice seriesInstanceUID={cell.seriesUID} instances={instances} isLoading={loading} shown={volume?.tiltCorrection} />
     </div>
   )

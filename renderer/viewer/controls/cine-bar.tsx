@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { singleFrames } from '#shared/images/single-frames.ts'
 import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
-import { IconButton, KEYS, pressLabel, tooltip, useKeys } from '../../ui/index.ts'
+import { IconButton, KEYS, pressLabel, Spinner, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cine/cine-rate.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
@@ -23,11 +23,12 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
   const { cine, tools, viewportId } = cell
   const element = useStore(cell.element)
   const isActive = useIsActive(cell)
-  const isCompact = useStore(cell.grid, ({ layoutPreset }) => layoutPreset !== '1x1')
+  const isAlone = useStore(cell.grid, ({ layoutPreset }) => layoutPreset === '1x1')
+  const isRebuilt = useStore(cell.state, ({ rebuilt }) => rebuilt !== null)
   const images = singleFrames(useInstances(cell))
   // Headers that arrive later may reverse the direction of the buttons. While the pointer is on the bar, it must stay.
   const [heldDelta, holdDelta] = useState<SliceDelta>()
-  const upDelta = heldDelta ?? upArrowSliceDelta(images[0]?.imagePositionPatient, images.at(-1)?.imagePositionPatient)
+  const upDelta = isRebuilt ? -1 : heldDelta ?? upArrowSliceDelta(images[0]?.imagePositionPatient, images.at(-1)?.imagePositionPatient)
   const { fps, loop, playing, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === 'pan'
@@ -48,8 +49,10 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
       onPointerLeave={() => holdDelta(undefined)}
       aria-disabled={disabled}
       aria-busy={loading}
-      className={`${styles.bar} ${isCompact ? styles.compact : ''}`}
+      data-on-image
+      className={`${styles.bar} ${isAlone ? styles.alone : ''}`}
     >
+      {loading && <Spinner label={t('viewport.loadingSeries')} />}
       <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
       <IconButton
         label={playing ? t('cine.pause') : t('cine.play')}
@@ -84,7 +87,7 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
         hint={loop ? t('cine.loopOn') : t('cine.loopOff')}
         pressed={loop}
         disabled={disabled}
-        icon={<Repeat />}
+        icon={<><Repeat /><span>{t('cine.loopShort')}</span></>}
         onClick={cine.toggleLoop}
       />
 

@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { IconButton, KEYS, pressLabel, Slider, useKeys } from '../../ui/index.ts'
+import { IconButton, KEYS, Slider, useKeys } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { phaseOf, type Phase } from '../state/listed-series.ts'
 import { useIsActive } from '../cell/use-cell.ts'
@@ -10,7 +10,7 @@ import styles from './phase-bar.module.css'
 
 type PhaseBarProps = { readonly cell: Cell; readonly onChange: (phaseIndex: number) => void }
 
-const [PREVIOUS, NEXT] = KEYS.cell.phase.presses
+const [PREVIOUS] = KEYS.cell.phase.presses
 
 /** Lets the user go to another phase of the series. While he drags the slider only the number changes, and the image at the end. */
 export function PhaseBar({ cell, onChange }: PhaseBarProps) {
@@ -32,10 +32,9 @@ function Bar({ phaseIndex, phaseCount, availableCount, isActive, onChange }: Pha
   useKeys('cell', { phase: (press) => ask(phaseIndex + (press === PREVIOUS ? -1 : 1)) }, isActive)
 
   return (
-    <div role="group" aria-label={t('phase.group')} aria-disabled={disabled} className={styles.bar}>
+    <div role="group" aria-label={t('phase.group')} aria-disabled={disabled} className={styles.bar} data-on-image>
       <IconButton
         label={t('phase.prev')}
-        shortcut={pressLabel(PREVIOUS, t)}
         disabled={disabled || shown <= 1}
         icon={<ChevronLeft />}
         onClick={() => ask(phaseIndex - 1)}
@@ -56,7 +55,6 @@ function Bar({ phaseIndex, phaseCount, availableCount, isActive, onChange }: Pha
       </div>
       <IconButton
         label={t('phase.next')}
-        shortcut={pressLabel(NEXT, t)}
         disabled={disabled || shown >= phaseCount}
         icon={<ChevronRight />}
         onClick={() => ask(phaseIndex + 1)}

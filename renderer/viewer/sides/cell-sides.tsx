@@ -23,5 +23,5 @@ export function CellSides({ cell: { viewportId, state } }: { readonly cell: Cell
     follow()
     return followPictures(viewportId, follow)
   }, [viewportId, state])
-  return <PatientSides sides={sides} className={styles.inCell} />
+  return <PatientSides sides={sides} className={styles.inCell} data-on-image />
 }

@@ -82,6 +82,7 @@ function Track({ slices, isActive, aimedSlice, onChange }: SliceScrollBarProps) 
   return (
     <div
       className={`${styles.bar} ${isActive ? styles.active : ''} ${dragging ? styles.dragging : ''}`}
+      data-on-image
       onWheel={(event) => event.stopPropagation()}
     >
       <div

@@ -34,16 +34,15 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
   const linesOf = useOverlayLines(usePatientTexts(cell), patientOnViewportEnabled)
 
   return (
-    <div className={`${styles.corners} ${besideControl ? styles.besideControl : ''}`}>
-      <div className={styles.topLeft}>
-        <LiveText className={styles.banner} source={image} text={linesOf.banner} />
-        <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
-        {/* The badge stands below the texts, so that they do not move when it appears. */}
+    <div className={`${styles.corners} ${besideControl ? styles.besideControl : ''} ${patientOnViewportEnabled ? '' : styles.anonymous}`}>
+      <div className={styles.topLeft} data-on-image>
         {isKeyImage && (
-          <span className={`${styles.badge} ${styles.keyImage}`}>
+          <span className={`${styles.badge} ${styles.keyImage}`} data-key-image>
             <Star aria-hidden /> {t('common:keyImages.badge')}
           </span>
         )}
+        <LiveText className={styles.banner} source={image} text={linesOf.banner} />
+        <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
         {warning && (
           <span className={`${styles.badge} ${styles.warning}`}>
             <TriangleAlert aria-hidden />
@@ -51,20 +50,20 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
           </span>
         )}
       </div>
-      <div className={styles.topRight}>
+      {hasPresentation && (
+        <div className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))} data-on-image>
+          <Highlighter aria-hidden />
+        </div>
+      )}
+      <div className={styles.topRight} data-on-image>
         <LiveText className={styles.patient} source={image} text={linesOf.topRightPhi} />
         <LiveText className={styles.series} source={image} text={linesOf.topRight} />
-        {hasPresentation && (
-          <span className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))}>
-            <Highlighter aria-hidden />
-          </span>
-        )}
       </div>
-      <div className={styles.bottomLeft}>
+      <div className={styles.bottomLeft} data-on-image>
         <LiveText source={image} text={linesOf.bottomLeft} />
-        {cursorValueEnabled && <CursorReadout cell={cell} />}
+        {cursorValueEnabled && <div className={styles.readout}><CursorReadout cell={cell} /></div>}
       </div>
-      <div className={styles.bottomRight}>
+      <div className={styles.bottomRight} data-on-image>
         <LiveText source={image} text={linesOf.bottomRight} />
       </div>
     </div>
@@ -92,8 +91,7 @@ function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
       topLeft: corner('topLeft'),
       topRightPhi: corner('topRightPhi'),
       topRight: corner('topRight'),
-      // Level and width may stand on two lines in a narrow cell, but each must stay together.
-      bottomLeft: (image: LiveImage) => corner('bottomLeft')(image).replaceAll(/(?<=:) | (?=·)/g, '\u00a0'),
+      bottomLeft: corner('bottomLeft'),
       bottomRight: corner('bottomRight'),
     }
   }, [patient, showPatient, t])

@@ -74,8 +74,8 @@ function Drawings({ element, isOpen, saved }: LesionLayerProps & { readonly elem
       followGhosts(cell, picture.refresh),
       addPictureLayer(viewportId, {
         above: 'drawings',
-        take({ measurements }) {
-          const svg = measurements ? picture.copy() : undefined
+        take({ measurements, covers }) {
+          const svg = measurements ? picture.copy(covers) : undefined
           return svg && ((context) => drawSvg(context, svg))
         },
       }),

@@ -4,7 +4,7 @@
  */
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { stackView, type CellView } from '../../imaging/index.ts'
+import { coversOn, keepReadable, sizeOfLines, stackView, type Box, type CellView } from '../../imaging/index.ts'
 import { formatMeasured, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
 import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
@@ -36,18 +36,23 @@ function matrixOf(view: CellView): string | undefined {
   return `matrix(${[(right[0] - x) / SIDE, (right[1] - y) / SIDE, (below[0] - x) / SIDE, (below[1] - y) / SIDE, x, y].join(' ')})`
 }
 
-function labelOf({ line, axis, mm, color }: LineLabel, view: CellView): SVGElement[] {
+const LABEL_PX = 13
+
+function labelOf({ line, axis, mm, color }: LineLabel, view: CellView, cell: Element, covers: readonly Box[]): SVGElement[] {
   const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
   const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
   if (!right) return []
-  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': 13, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
-  return [svgElement('text', { x: right[0] + 8, y: right[1] + 4, ...paint }, [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`])]
+  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': LABEL_PX, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  const text = mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`
+  const size = sizeOfLines([text], `${LABEL_PX}px`)
+  const place = keepReadable({ x: right[0] + 8, y: right[1] + 4 - LABEL_PX, ...size }, cell, covers)
+  return place ? [svgElement('text', { x: place.x, y: place.y + LABEL_PX, ...paint }, [text])] : []
 }
 
 type LesionPicture = {
   draw(): void
-  /** A copy of the lesions on screen, for a picture of the cell. */
-  copy(): SVGSVGElement | undefined
+  /** A copy of the lesions on screen, for a picture of the cell on which other things may lie. */
+  copy(covers?: readonly Box[]): SVGSVGElement | undefined
   /** Draws everything anew, after something other than the lesions has changed. */
   refresh(): void
 }
@@ -57,7 +62,7 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
   svg.replaceChildren(drawn, begun, texts)
   let before: readonly unknown[] = []
 
-  const draw = () => {
+  const draw = (covers?: readonly Box[]) => {
     const view = stackView(cell.viewportId)
     const shown = imageOnScreen(cell)
     const matrix = view && shown && matrixOf(view)
@@ -72,7 +77,9 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
     }
     for (const group of [drawn, begun]) setAttribute(group, 'transform', matrix)
     begun.replaceChildren(...(hand()?.draft(uid) ?? []).map(elementOf))
-    texts.replaceChildren(...labelsOn(uid, state).flatMap((label) => labelOf(label, view)), ...brushOf(view))
+    const labels = labelsOn(uid, state)
+    const above = labels.length > 0 ? (covers ?? coversOn(cell.viewportId)) : []
+    texts.replaceChildren(...labels.flatMap((label) => labelOf(label, view, svg, above)), ...brushOf(view))
   }
 
   /** The brush is drawn as large as what it paints. Its size is fixed in mm. */
@@ -94,13 +101,13 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
   }
 
   return {
-    draw,
+    draw: () => draw(),
     refresh() {
       before = []
       draw()
     },
-    copy() {
-      draw()
+    copy(covers) {
+      draw(covers)
       if (svg.hasAttribute('hidden') || drawn.childElementCount === 0) return undefined
       const { clientWidth, clientHeight } = svg
       const labels = texts.querySelectorAll('text')
