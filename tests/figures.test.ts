@@ -297,3 +297,33 @@ it('scrolls, or draws another line, where a movement begins on an outline', asyn
   await drag([[46, 32], [18, 32]])
   await image().getByText(/^2[78]\.\d mm$/).waitFor()
 })
+
+it.each([
+  ['Single viewport', 1280, 800], ['Two viewports side by side', 1280, 800], ['Four-up grid', 1280, 800], ['Four-up grid', 1024, 640], ['Three viewports side by side', 1024, 640],
+])('shows figures whole: %s in a window of %i by %i', async (layout, width, height) => {
+  await page.setViewportSize({ width, height })
+  await page.getByRole('button', { name: layout }).click()
+  // Beside the letters at the edges, and beside the texts in the upper and in the lower right corner.
+  await press('Shapes', /^Rectangle/)
+  // The first press is below the list of shapes, which closes then.
+  for (const [x, y] of [[0.7, 0.7], [0.7, 0.45], [0.8, 0.15], [0.45, 0.2]] as const) {
+    const box = (await image().boundingBox())!
+    await page.mouse.move(box.x + x * box.width, box.y + y * box.height)
+    await page.mouse.down()
+    await page.mouse.move(box.x + (x + 0.08) * box.width, box.y + (y + 0.08) * box.height, { steps: 3 })
+    await page.mouse.up()
+    await page.waitForTimeout(APART_MS)
+    await image().getByText(/^Mean/).waitFor({ timeout: 5000 })
+    const hidden = () => image().evaluate((element) => {
+      const seen = (each: Element) => each.textContent && each.checkVisibility({ opacityProperty: true })
+      const above = [...element.parentElement!.querySelectorAll('span, [role=group]')].filter(seen).map((each) => each.getBoundingClientRect())
+      const isCovered = (text: Element) => {
+        const { left, right, top, bottom } = text.getBoundingClientRect()
+        return above.some((other) => other.left < right && other.right > left && other.top < bottom && other.bottom > top)
+      }
+      return [...element.querySelectorAll('.svg-layer tspan')].filter((text) => text.textContent && isCovered(text)).map((text) => text.textContent)
+    })
+    await expect.poll(hidden, { timeout: 3000 }).toEqual([])
+    await page.keyboard.press('Control+z')
+  }
+})

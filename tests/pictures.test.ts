@@ -137,15 +137,7 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
     const view = imaging.cellView('cell')!
     await view.showSlice(1)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, range: { lower: 0, upper: 255 } })
-    imaging.attachViewportTools('cell')
-    imaging.bindTools('cell', new Map())
-    imaging.exchangeAnnotations([], [
-      {
-        annotationUID: 'line',
-        metadata: { toolName: 'Length', referencedImageId: view.imageId()!, viewPlaneNormal: [0, 0, -1], viewUp: [0, -1, 0] },
-        data: { handles: { points: [[10, 20, 0], [40, 20, 0]], activeHandleIndex: null, textBox: { hasMoved: false } }, cachedStats: {} },
-      } as never,
-    ])
+    imaging.drawLength([10, 20, 0], [40, 20, 0])
     const { width, height } = imaging.sizeOnScreen('cell')!
     const { canvas, fromViewport } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
     const context = canvas.getContext('2d')!
@@ -160,4 +152,26 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
     })
   }, scale)
   expect(colours).toEqual(['image', 'line', 'line', 'image'])
+})
+
+it('has no letter on a figure: the figure stands elsewhere than on screen, which stays as it is', async () => {
+  const places = await page.evaluate(async () => {
+    imaging.drawLength([10, 20, 0], [40, 20, 0])
+    const placeIn = (svg: ParentNode) => new DOMMatrix(getComputedStyle(svg.querySelector('g[data-annotation-uid="line"]')!).transform)
+    const layer = document.querySelector('.svg-layer')!
+    const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+    await frame()
+    const words = layer.querySelector('text')!.getBoundingClientRect()
+    const before = placeIn(layer)
+    const letter = { x: before.e + words.width / 2, y: before.f, width: 10, height: 16 }
+    const picture = imaging.annotationsPicture('cell', { tools: ['Length'], scale: false, covers: [letter] })!
+    document.body.append(picture)
+    const { x, y, width, height } = picture.querySelector('text')!.getBBox()
+    const { e, f } = placeIn(picture)
+    picture.remove()
+    await frame()
+    const meets = e + x < letter.x + letter.width && e + x + width > letter.x && f + y < letter.y + letter.height && f + y + height > letter.y
+    return { meets, isBackOnScreen: placeIn(layer).toString() === before.toString() }
+  })
+  expect(places).toEqual({ meets: false, isBackOnScreen: true })
 })

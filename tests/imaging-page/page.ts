@@ -23,7 +23,20 @@ const greyAt = ([x, y]: readonly [number, number]) => {
   return canvas.getContext('2d')!.getImageData(x, y, 1, 1).data[0]!
 }
 
-const page = { ...imaging, tools, show, greyAt, showParts }
+/** Draws a length on the image on screen, between two points of the patient. */
+function drawLength(...points: (readonly [number, number, number])[]): void {
+  imaging.attachViewportTools('cell')
+  imaging.bindTools('cell', new Map())
+  imaging.exchangeAnnotations([], [
+    {
+      annotationUID: 'line',
+      metadata: { toolName: 'Length', referencedImageId: imaging.cellView('cell')!.imageId()!, viewPlaneNormal: [0, 0, -1], viewUp: [0, -1, 0] },
+      data: { handles: { points, activeHandleIndex: null, textBox: { hasMoved: false } }, cachedStats: {} },
+    } as never,
+  ])
+}
+
+const page = { ...imaging, tools, show, greyAt, showParts, drawLength }
 export type ImagingPage = typeof page
 
 const readFile = async (path: string) => {

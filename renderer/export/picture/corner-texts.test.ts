@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { OverlayContext } from '../../viewer/index.ts'
-import { drawCornerTexts } from './corner-texts.ts'
-import { drawSideLetters } from './side-letters.ts'
+import { placeCornerTexts } from './corner-texts.ts'
+import { placeSideLetters } from './side-letters.ts'
 
 const TURNED = { top: 'R', bottom: 'L', left: 'P', right: 'A' }
 
@@ -22,9 +22,10 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     },
   }
   const whole = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5], wl: 40, ww: 400, ...about } as const
-  const texts = drawCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: 26 })
+  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: 26 })
+  texts.draw()
   const corners = drawn.splice(0)
-  drawSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts, scaleRoom: 26 })
+  placeSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts: texts.boxes, scaleRoom: 26 }).draw()
   return { corners, sides: drawn.map(({ text }) => text) }
 }
 

@@ -1,7 +1,7 @@
 /** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, type OverlayContext } from '../../viewer/index.ts'
-import type { TextBox } from './side-letters.ts'
+import type { PlacedTexts, TextBox } from './side-letters.ts'
 
 const FONT = 'system-ui, sans-serif'
 const LINE_HEIGHT = 1.45
@@ -25,8 +25,8 @@ function linesToStepDown(left: readonly string[], right: readonly string[], fit:
   return steps < 0 ? left.length : steps
 }
 
-/** Answers where the texts lie. */
-export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): readonly TextBox[] {
+/** Finds the places of the texts. They are drawn later, on top of all else. */
+export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): PlacedTexts {
   const { width, height } = context.canvas
   const fontSize = Math.max(10, Math.round(width / 120))
   const line = fontSize * LINE_HEIGHT
@@ -36,23 +36,13 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
 
   context.save()
   context.font = `${fontSize}px ${FONT}`
-  context.textBaseline = 'top'
-  context.shadowColor = 'rgba(0,0,0,0.9)'
-  context.shadowBlur = 4
-  // On white parts of an image, the shadow alone would leave the texts unreadable.
-  context.strokeStyle = 'rgba(0,0,0,0.6)'
-  context.lineWidth = fontSize / 5
-  context.lineJoin = 'round'
-  const written: TextBox[] = []
+  const written: (TextBox & { readonly text: string; readonly colour: string })[] = []
   const write = (texts: readonly string[], x: number, y: number, colour: string) => {
-    context.textAlign = x === right ? 'right' : 'left'
-    context.fillStyle = colour
     for (const [index, text] of texts.entries()) {
       const top = y + index * line
-      const start = x === right ? x - context.measureText(text).width : x
-      written.push({ left: start, right: start + context.measureText(text).width, top, bottom: top + fontSize })
-      context.strokeText(text, x, top)
-      context.fillText(text, x, top)
+      const { width } = context.measureText(text)
+      const left = x === right ? x - width : x
+      written.push({ text, colour, left, right: left + width, top, bottom: top + fontSize })
     }
   }
   const fit = (one: string, other: string) => context.measureText(one).width + context.measureText(other).width + margin <= right - left
@@ -74,5 +64,23 @@ export function drawCornerTexts(context: CanvasRenderingContext2D, { about, anon
   const top = margin + linesToStepDown([...banner, ...topLeft], beside, fit) * line
   write(beside, right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
   context.restore()
-  return written
+
+  const draw = () => {
+    context.save()
+    context.font = `${fontSize}px ${FONT}`
+    context.textBaseline = 'top'
+    context.shadowColor = 'rgba(0,0,0,0.9)'
+    context.shadowBlur = 4
+    // On white parts of an image, the shadow alone would leave the texts unreadable.
+    context.strokeStyle = 'rgba(0,0,0,0.6)'
+    context.lineWidth = fontSize / 5
+    context.lineJoin = 'round'
+    for (const { text, colour, left, top } of written) {
+      context.fillStyle = colour
+      context.strokeText(text, left, top)
+      context.fillText(text, left, top)
+    }
+    context.restore()
+  }
+  return { boxes: written, draw }
 }

@@ -1,8 +1,11 @@
-/** Draws at the edges of a picture which side of the patient lies there, clear of the texts that it has already. */
+/** Writes at the edges of a picture which side of the patient lies there, clear of the texts that it has already. */
 import type { PictureSides } from '#shared/geometry/body-planes.ts'
 
 /** Where a text lies, in pixels of the picture. */
 export type TextBox = { readonly left: number; readonly right: number; readonly top: number; readonly bottom: number }
+
+/** Texts whose places in a picture are known before they are drawn. */
+export type PlacedTexts = { readonly boxes: readonly TextBox[]; draw(): void }
 
 type Surroundings = {
   readonly texts: readonly TextBox[]
@@ -13,28 +16,19 @@ type Surroundings = {
 const meet = (one: TextBox, other: TextBox) =>
   one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
-export function drawSideLetters(context: CanvasRenderingContext2D, sides: PictureSides, { texts, scaleRoom }: Surroundings): void {
+export function placeSideLetters(context: CanvasRenderingContext2D, sides: PictureSides, { texts, scaleRoom }: Surroundings): PlacedTexts {
   const { width, height } = context.canvas
   const fontSize = Math.max(12, Math.round(width / 90))
   const margin = Math.max(10, Math.round(width * 0.012))
+  const font = `600 ${fontSize}px system-ui, sans-serif`
   context.save()
-  context.font = `600 ${fontSize}px system-ui, sans-serif`
-  context.textAlign = 'center'
-  context.textBaseline = 'middle'
-  context.fillStyle = '#fff'
-  // Without a dark edge they could not be read on white parts of an image.
-  context.strokeStyle = 'rgba(0,0,0,0.75)'
-  context.lineWidth = fontSize / 4
-  context.lineJoin = 'round'
-
+  context.font = font
   const halfOf = (letters: string) => context.measureText(letters).width / 2
-  const isClear = (letters: string, x: number, y: number) => {
-    const [half, halfHeight] = [halfOf(letters), fontSize / 2]
-    return !texts.some((text) => meet(text, { left: x - half, right: x + half, top: y - halfHeight, bottom: y + halfHeight }))
-  }
+  const boxAt = (letters: string, x: number, y: number): TextBox =>
+    ({ left: x - halfOf(letters), right: x + halfOf(letters), top: y - fontSize / 2, bottom: y + fontSize / 2 })
   /** Takes the first place that is clear of all texts. A very small picture may have none. */
   const placed = (letters: string, x: number, places: readonly number[]) =>
-    ({ letters, x, y: places.find((y) => isClear(letters, x, y)), lastResort: places.at(-1)! })
+    ({ letters, x, y: places.find((y) => !texts.some((text) => meet(text, boxAt(letters, x, y)))), lastResort: places.at(-1)! })
   /** From an edge towards the middle. */
   const inwards = (from: number, step: number) => Array.from({ length: Math.ceil(height / 4 / fontSize) }, (_, index) => from + index * step)
   const all = [
@@ -46,11 +40,28 @@ export function drawSideLetters(context: CanvasRenderingContext2D, sides: Pictur
   // Nobody must take the patient's left for his right, so one of these two stands even on a text.
   const leftAndRight = all.filter(({ letters }) => /[LR]/.test(letters))
   const needed = leftAndRight.some(({ y }) => y !== undefined) ? undefined : leftAndRight[0]
-  for (const each of all) {
+  const shown = all.flatMap((each) => {
     const y = each === needed ? each.lastResort : each.y
-    if (y === undefined) continue
-    context.strokeText(each.letters, each.x, y)
-    context.fillText(each.letters, each.x, y)
-  }
+    return y === undefined ? [] : { letters: each.letters, x: each.x, y }
+  })
+  const boxes = shown.map(({ letters, x, y }) => boxAt(letters, x, y))
   context.restore()
+
+  const draw = () => {
+    context.save()
+    context.font = font
+    context.textAlign = 'center'
+    context.textBaseline = 'middle'
+    context.fillStyle = '#fff'
+    // Without a dark edge they could not be read on white parts of an image.
+    context.strokeStyle = 'rgba(0,0,0,0.75)'
+    context.lineWidth = fontSize / 4
+    context.lineJoin = 'round'
+    for (const { letters, x, y } of shown) {
+      context.strokeText(letters, x, y)
+      context.fillText(letters, x, y)
+    }
+    context.restore()
+  }
+  return { boxes, draw }
 }

@@ -1,17 +1,39 @@
 /** Takes a picture of a cell: the image, and on it drawings, scale and texts as far as the user wants them. */
 import {
-  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
+  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type Box, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
 import { sidesInCell } from '../../viewer/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
-import { drawCornerTexts } from './corner-texts.ts'
+import { placeCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
-import { drawSideLetters } from './side-letters.ts'
+import { placeSideLetters, type TextBox } from './side-letters.ts'
 
 /** How large the picture of a cell becomes. Answers undefined when the cell shows no image. */
 export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewportId' | 'resolution'>): PictureSize | undefined {
   const cell = sizeOnScreen(viewportId)
   return cell && pictureSize({ ...cell, pixelEdge: pixelEdgeOnScreen(viewportId) }, resolution)
+}
+
+/** The texts and letters that lie on the picture. `covers` says where, in px of the viewport, so that they hide no figure of a drawing. */
+function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fromViewport: DOMMatrix) {
+  const { viewportId, anonymize, overlayContext, includeScaleOverlay } = params
+  const { width, height } = context.canvas
+  const scale = fromViewport.a
+  const scaleHeight = includeScaleOverlay ? SCALE_ROOM_PX * scale : 0
+  const corners = placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: includeScaleOverlay ? scaleRoomOnRight(width / scale) * scale : 0 })
+  const sides = sidesInCell(viewportId)
+  const letters = sides && placeSideLetters(context, sides, { texts: corners.boxes, scaleRoom: scaleHeight })
+  const scaleBox: TextBox = { left: 0, right: width, top: height - scaleHeight, bottom: height }
+  const toViewport = fromViewport.inverse()
+  const covers = [...corners.boxes, ...(letters?.boxes ?? []), scaleBox].map(({ left, right, top, bottom }): Box => {
+    const { x, y } = toViewport.transformPoint({ x: left, y: top })
+    return { x, y, width: (right - left) / scale, height: (bottom - top) / scale }
+  })
+  const draw = () => {
+    corners.draw()
+    letters?.draw()
+  }
+  return { covers, draw }
 }
 
 /**
@@ -23,16 +45,17 @@ export async function takePicture(
   size = sizeFor(params),
   image: ImagePicture | undefined = size && drawImage(params.viewportId, size),
 ): Promise<ImageData | undefined> {
-  const { viewportId, anonymize, overlayContext } = params
+  const { viewportId, anonymize } = params
   const context = image?.canvas.getContext('2d')
   if (!context) return undefined
+  const texts = params.includeViewerOverlays ? placeTexts(context, params, image!.fromViewport) : undefined
   const content: PictureContent = {
     measurements: params.includeMeasurements,
     labels: params.includeLabels,
     scale: params.includeScaleOverlay,
     isAnonymous: anonymize,
+    covers: texts?.covers,
   }
-  const sides = sidesInCell(viewportId)
   const layers = pictureLayers(viewportId).map(({ above, take }) => ({ isAboveTexts: above === 'texts', paint: take(content) }))
 
   const paint = async (isAboveTexts: boolean) => {
@@ -42,12 +65,7 @@ export async function takePicture(
     context.restore()
   }
   await paint(false)
-  if (params.includeViewerOverlays) {
-    const scale = image!.fromViewport.a
-    const scaleRoom = params.includeScaleOverlay ? scaleRoomOnRight(context.canvas.width / scale) * scale : 0
-    const texts = drawCornerTexts(context, { about: overlayContext, anonymize, scaleRoom })
-    if (sides) drawSideLetters(context, sides, { texts, scaleRoom: params.includeScaleOverlay ? SCALE_ROOM_PX * scale : 0 })
-  }
+  texts?.draw()
   await paint(true)
   const pixels = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
   // If the graphics process has crashed meanwhile, the picture is empty, and this is the first place to notice it. The
