@@ -112,7 +112,8 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   expect(kept.filter(({ isOpenToOthers }) => isOpenToOthers && process.platform !== 'win32').map(({ name }) => name)).toEqual(['notes.txt'])
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
-  await page.getByRole('button', { name: 'About', exact: true }).click()
+  // The second press of whoever presses everything twice lands beside the dialog, which stays open.
+  await page.getByRole('button', { name: 'About', exact: true }).dblclick()
   const about = await page.getByRole('dialog').innerText()
   expect([about.includes('DICOM'), about.includes('Windows')], 'the system named').toEqual([true, process.platform === 'win32'])
   await page.getByRole('button', { name: 'Clear local patient data…' }).click()

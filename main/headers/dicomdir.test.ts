@@ -35,11 +35,12 @@ test.each([
   ])
 })
 
-test('a series that states no modality has that of its study', async () => {
-  const series = (SeriesNumber: number, Modality?: string) => ({ path: `${SeriesNumber}`, attributes: { SeriesNumber, Modality, ModalitiesInStudy: ['MR'] } })
-  await writeFiles(folder, { DICOMDIR: makeDicomdir([series(1), series(2, 'PT')]), 1: '', 2: '' })
+test('a series that states no modality has that of its study, unless the study has several', async () => {
+  const series = (SeriesNumber: number, ModalitiesInStudy: string[], Modality?: string) =>
+    ({ path: `${SeriesNumber}`, attributes: { SeriesNumber, Modality, ModalitiesInStudy, StudyInstanceUID: `1.2.${ModalitiesInStudy.length}` } })
+  await writeFiles(folder, { DICOMDIR: makeDicomdir([series(1, ['MR']), series(2, ['MR'], 'PT'), series(3, ['MR', 'SR'])]), 1: '', 2: '', 3: '' })
   const { records } = await readDicomdir(path.join(folder, 'DICOMDIR'), folder)
-  expect(records.map(({ modality }) => modality)).toEqual(['MR', 'PT'])
+  expect(records.map(({ modality }) => modality)).toEqual(['MR', 'PT', undefined])
 })
 
 test('only files that lie in the disc are listed, by the names that they have there', async () => {

@@ -18,6 +18,7 @@ const IN_USE = 0x00041410
 const FIRST_RECORD_BELOW = 0x00041420
 const RECORD_TYPE = 0x00041430
 const FILE_ID = 0x00041500
+const MODALITIES_IN_STUDY = 0x00080061
 
 /** The tags under which a directory record states each field. The last three exist in directories alone. */
 const FIELDS = new Map<number, keyof Description>([
@@ -33,7 +34,7 @@ const FIELDS = new Map<number, keyof Description>([
   [0x00200011, 'seriesNumber'],
   [0x00080060, 'modality'],
   // Those of the whole study, which stand in for the modality that a series does not state.
-  [0x00080061, 'modality'],
+  [MODALITIES_IN_STUDY, 'modality'],
   [0x00200013, 'instanceNumber'],
   [0x00041510, 'sopClassUID'],
   [0x00041511, 'sopInstanceUID'],
@@ -153,7 +154,9 @@ function describe(item: DicomDataSet): Partial<Description> {
   for (const tag of item.elements.keys()) {
     const field = FIELDS.get(tag)
     const value = field && (NUMBERS.has(field) ? getNumber(item, tag) : getString(item, tag))
-    if (value !== undefined) values[field as keyof Description] ??= value
+    // Of a study's several modalities, nothing says which is that of a series.
+    if (value === undefined || (tag === MODALITIES_IN_STUDY && String(value).includes('\\'))) continue
+    values[field as keyof Description] ??= value
   }
   const described = values as Partial<Description>
   const kind = resolveInstanceKind(described.sopClassUID, described.transferSyntaxUID)
