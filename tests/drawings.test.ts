@@ -40,6 +40,8 @@ async function drag(number: number, from: Point, to: Point): Promise<void> {
 async function measure(number: number, from: Point, to: Point): Promise<readonly string[]> {
   await cell(number).press('Enter')
   await page.keyboard.press('b')
+  // In a small cell the tools of the section lie over the image.
+  if (await strip().getByRole('dialog').isVisible()) await page.keyboard.press('Escape')
   await drag(number, from, to)
   return eventually('the measurement', async () => {
     const texts = await lengths(number)

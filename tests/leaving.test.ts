@@ -60,6 +60,8 @@ async function drawInCell(page: Page): Promise<Locator> {
   const cell = page.getByRole('region', { name: 'Viewport 1' })
   await cell.press('Enter')
   await page.keyboard.press('b')
+  // The tools of the section lie over the image.
+  await page.keyboard.press('Escape')
   const view = cell.locator('.ov-stack-viewport')
   await draw(view)
   return view

@@ -373,6 +373,8 @@ it('hides the figures of measurements also in the next such window, but never in
   const cell = (await main.locator('.ov-stack-viewport').first().boundingBox())!
   await main.locator('.ov-stack-viewport').first().click()
   await main.keyboard.press('b')
+  // The tools of the section lie over the image.
+  await main.keyboard.press('Escape')
   await main.mouse.move(cell.x + cell.width / 3, cell.y + cell.height / 2)
   await main.mouse.down()
   await main.mouse.move(cell.x + cell.width / 2, cell.y + cell.height / 2, { steps: 4 })

@@ -166,6 +166,8 @@ it('shows a drawing on its own series alone, also where a plane of another one l
   await scrollTo(1, 13)
   await cell(1).press('Enter')
   await page.keyboard.press('b')
+  // The tools of the section lie over the image.
+  await page.keyboard.press('Escape')
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   await page.mouse.move(x + width * 0.45, y + height * 0.4)
   await page.mouse.down()

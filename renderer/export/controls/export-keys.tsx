@@ -1,6 +1,7 @@
 import { useKeys } from '../../ui/index.ts'
+import { copyImage } from '../../viewer/index.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
-import { copyImage, takeSnapshot } from '../run/exports.ts'
+import { takeSnapshot } from '../run/exports.ts'
 
 /** While a check box or a slider has the focus, the keys are left to it, as they are to a text. */
 const unlessInField = (act: () => Promise<void>) => () => {

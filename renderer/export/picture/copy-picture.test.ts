@@ -20,12 +20,11 @@ it('leaves the last of several copies in the clipboard, however long an earlier 
   const asked = { viewportId: 'cell' } as CaptureParams
   const first = copyPicture(asked)
   await vi.waitFor(() => expect(copyImageToClipboard).toHaveBeenCalledTimes(1))
-  const replaced = copyPicture(asked, () => false)
   const last = copyPicture(asked)
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(copyImageToClipboard).toHaveBeenCalledTimes(1)
   ends[0]!()
   await vi.waitFor(() => expect(copyImageToClipboard).toHaveBeenCalledTimes(2))
   ends[1]!()
-  expect(await Promise.all([first, replaced, last])).toEqual([true, false, true])
+  expect(await Promise.all([first, last])).toEqual([true, true])
 })

@@ -11,15 +11,14 @@ let writing: Promise<unknown> = Promise.resolve()
 
 /**
  * Copies a picture of the cell to the clipboard, in its size on screen and always anonymous. The picture is taken at once; `onCanvas`
- * is the image for it if the viewport has gone on to another one. If a later picture was asked for while this one was being made, it
- * must not replace that, and `isWanted` answers false.
+ * is the image for it if the viewport has gone on to another one.
  */
-export async function copyPicture(params: CaptureParams, isWanted = () => true, onCanvas?: ImagePicture): Promise<boolean> {
+export async function copyPicture(params: CaptureParams, onCanvas?: ImagePicture): Promise<boolean> {
   const { kind: _, ...quick } = QUICK_SETTINGS
   const picture = await takePicture({ ...params, ...quick }, undefined, onCanvas)
   const image = picture && (await encodePicture(picture, QUICK_SETTINGS))
   await writing
-  if (!image || !isWanted()) return false
+  if (!image) return false
   const copying = vexa.copyImageToClipboard(image)
   writing = copying.catch(() => {})
   return (await copying).ok

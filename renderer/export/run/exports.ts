@@ -129,18 +129,12 @@ async function copyCell(cell: Cell, wanted?: Picture): Promise<boolean> {
   return shown !== undefined && (!wanted || isSamePicture(shown, wanted)) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
 }
 
-let copies = 0
-
-/** Whoever copies again before the first copy is there means the image that he sees now, and is told about that one alone. */
-export async function copyImage(): Promise<void> {
-  const copy = ++copies
-  const isLast = () => copy === copies
+async function copyImage(): Promise<void> {
   const active = activeCell(grid.getState())
   // What is on screen is taken without a pause, since a film plays on and the user may scroll.
-  const seen = active?.takeSeen((image, onCanvas) => copyPicture(paramsFor(active, QUICK_SETTINGS, image), isLast, onCanvas))
+  const seen = active?.takeSeen((image, onCanvas) => copyPicture(paramsFor(active, QUICK_SETTINGS, image), onCanvas))
   const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(READY_LIMIT_MS))
-  const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS), isLast)).catch(() => false) : false
-  if (!isLast()) return
+  const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS))).catch(() => false) : false
   if (cell && !isCopied) countIssue('export_frame_failed', cell)
   noteCopied(isCopied)
 }

@@ -25,6 +25,8 @@ export function PresetPopover({ viewportId, hasWindow }: PresetPopoverProps) {
       id="viewer-window-preset-popover"
       label={t('toolStrip.presets.title')}
       side="right"
+      gap={8}
+      width={208}
       open={isOpen && hasWindow}
       onOpenChange={(next) => {
         setPresets(loadCustomWindowPresets())

@@ -23,7 +23,7 @@ export function StripButton({ icon, text, title, shortcut, pressed, isDestructiv
       variant="quiet"
       icon={icon}
       className={`${styles.entry} ${isDestructive ? styles.destructive : ''}`}
-      aria-label={title}
+      aria-label={shortcut ? `${title} (${shortcut})` : title}
       aria-pressed={pressed}
       {...tooltip(title, shortcut)}
       {...rest}

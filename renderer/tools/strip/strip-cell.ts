@@ -20,6 +20,7 @@ export type StripCell = {
   /** Sets that window. */
   readonly applyStoredWindow: () => void
   readonly copyImage: () => Promise<void>
+  readonly isCopying: boolean
   /** Takes back what the line above the image warns of, since the measurements are gone. */
   readonly clearWarning: () => void
 }

@@ -1,5 +1,5 @@
 import { Eye, Image, Palette, Pencil, Ruler, Square, Type } from 'lucide-react'
-import { useRef, useState, type MouseEvent } from 'react'
+import { useRef, useState, type CSSProperties, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { useKeys } from '../../ui/index.ts'
@@ -51,6 +51,11 @@ function useOpenSection(layoutPreset: string, isRail: boolean) {
   return isRail ? ([inRail, setInRail] as const) : ([inWide, setInWide] as const)
 }
 
+/** A menu or a panel moves with its button, and the pointer is on its way there. */
+const OPEN_POPUP = '[aria-haspopup][aria-expanded="true"]'
+
+const topOf = (element: Element) => element.getBoundingClientRect().top
+
 /**
  * The tools of the active cell, in sections. A wide strip shows the open section among the others. A narrow one has only an
  * icon for each section and opens it in a panel beside the strip.
@@ -62,25 +67,23 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
   const isRail = isSmall || layoutPreset !== '1x1'
   const [open, setOpen] = useOpenSection(layoutPreset, isRail)
 
-  const [isKeyed, setKeyed] = useState(false)
-  const select = (tool: ToolId, isByKey = false) => {
+  const select = (tool: ToolId) => {
     const { section } = toolOf(tool)
     if (section) setOpen(section)
-    setKeyed(isByKey)
     cell.selectTool(tool)
   }
-  const toggle = (id: SectionId) => {
-    setOpen(open === id ? null : id)
-    setKeyed(false)
-  }
-  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, isPassing: isKeyed, onClose: () => setOpen(null) })
+  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, onClose: () => setOpen(null) })
+
+  // A section that opens or closes changes the height, and so the place of a strip that stands in the middle. While the pointer is on
+  // it, the next press must not land elsewhere.
+  const [heldTop, setHeldTop] = useState<number>()
 
   const [isHelpOpen, setHelpOpen] = useState(false)
   const openHelp = () => {
     setHelpOpen(true)
     reportUsage({ type: 'shortcutHelpOpened' })
   }
-  useKeys('cell', { ...toolKeys((tool) => select(tool, true)), help: openHelp })
+  useKeys('cell', { ...toolKeys(select), help: openHelp })
 
   const Section = isRail ? SectionBeside : SectionInPlace
   return (
@@ -92,7 +95,10 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
       data-form={isRail ? 'rail' : 'accordion'}
       data-on-image={isRail ? '' : 'column'}
       className={`${styles.strip} ${isRail ? styles.rail : styles.accordion}`}
+      style={heldTop === undefined ? undefined : ({ '--held-top': `${heldTop}px` } as CSSProperties)}
       onMouseDown={keepKeys}
+      onPointerEnter={({ currentTarget }) => setHeldTop(topOf(currentTarget) - topOf(currentTarget.parentElement!))}
+      onPointerLeave={({ currentTarget }) => !currentTarget.querySelector(OPEN_POPUP) && setHeldTop(undefined)}
       {...flyout}
     >
       {(Object.keys(SECTIONS) as SectionId[]).map((id) => (
@@ -103,7 +109,7 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
           icon={SECTIONS[id]}
           isOpen={open === id}
           isCurrent={toolOf(cell.activeTool).section === id}
-          onToggle={() => toggle(id)}
+          onToggle={() => setOpen(open === id ? null : id)}
         >
           <SectionBody id={id} cell={cell} onSelect={select} />
         </Section>

@@ -1,11 +1,8 @@
 import { useEffect, useEffectEvent, useRef, type PointerEvent, type RefObject } from 'react'
-import { flushSync } from 'react-dom'
 import { useEscape } from '../../ui/index.ts'
 
 type Flyout = {
   readonly isOpen: boolean
-  /** Set if a key has chosen the tool and the panel only shows which. It then closes as soon as the mouse moves. */
-  readonly isPassing: boolean
   readonly onClose: () => void
 }
 
@@ -14,17 +11,15 @@ type Flyout = {
  * as inside, wherever in the page it is drawn, since React sends its events through the strip too. For that the strip must
  * take the answered properties.
  */
-export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, isPassing, onClose }: Flyout) {
+export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, onClose }: Flyout) {
   const pressInside = useRef<globalThis.PointerEvent>(null)
   const close = useEffectEvent(onClose)
   useEffect(() => {
     if (!isOpen) return undefined
     const end = new AbortController()
     window.addEventListener('pointerdown', (event) => event !== pressInside.current && close(), { signal: end.signal })
-    // The panel must be gone from the page at once, because a press on the image may follow immediately.
-    if (isPassing) window.addEventListener('pointermove', () => flushSync(() => close()), { signal: end.signal })
     return () => end.abort()
-  }, [isOpen, isPassing])
+  }, [isOpen])
   useEscape(isOpen, () => {
     const hasFocus = strip.current?.contains(document.activeElement)
     if (hasFocus) strip.current?.querySelector<HTMLElement>('[aria-expanded="true"]')?.focus()

@@ -21,7 +21,13 @@ export function ViewSection(props: SectionProps) {
         if (tool === 'zoom') return <ZoomButtons key={tool} viewportId={viewportId} />
         return hasButton(tool) && <ToolButton key={tool} tool={tool} {...props} />
       })}
-      <CopyButton copyImage={cell.copyImage} />
+      <StripButton
+        icon={<Copy />}
+        text={t('toolStrip.rows.copyImage')}
+        title={t('toolStrip.tools.copyImage')}
+        disabled={cell.isCopying}
+        onClick={() => void cell.copyImage()}
+      />
       {isCt(cell.modality) && <PresetPopover viewportId={viewportId} hasWindow={cell.hasWindow} />}
       {cell.isModified && (
         <StripButton
@@ -52,17 +58,5 @@ function ZoomButtons({ viewportId }: Pick<SectionProps['cell'], 'viewportId'>) {
         onClick={() => zoomBy(viewportId, 1 / ZOOM_STEP)}
       />
     </>
-  )
-}
-
-function CopyButton({ copyImage }: Pick<SectionProps['cell'], 'copyImage'>) {
-  const { t } = useTranslation('viewer')
-  return (
-    <StripButton
-      icon={<Copy />}
-      text={t('toolStrip.rows.copyImage')}
-      title={t('toolStrip.tools.copyImage')}
-      onClick={() => void copyImage()}
-    />
   )
 }

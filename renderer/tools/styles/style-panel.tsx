@@ -28,7 +28,7 @@ export function StylePanel() {
       </p>
       {first && <Button variant="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
       {first && colour ? (
-        <Row label={t(`colors.${kind}`)}>
+        <Row label={t(`colors.${kind}`)} hint={t(`colors.${kind}Hint`)}>
           <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyleByHand(selected, { colour: hex })} />
         </Row>
       ) : (
@@ -68,8 +68,8 @@ type RowProps = { readonly label: string; readonly hint?: string; readonly child
 
 function Row({ label, hint, children }: RowProps) {
   return (
-    <div className={styles.row}>
-      <span {...(hint ? tooltip(hint) : {})}>{label}</span>
+    <div className={styles.row} {...(hint && tooltip(hint))}>
+      <span>{label}</span>
       {children}
     </div>
   )

@@ -1,6 +1,5 @@
 import { Toggle } from '@base-ui/react/toggle'
 import { ToggleGroup } from '@base-ui/react/toggle-group'
-import { Pipette } from 'lucide-react'
 import styles from './colour-choice.module.css'
 import { tooltip } from './tooltip.tsx'
 
@@ -33,10 +32,15 @@ export function ColourChoice({ label, presets, custom, value, onChange }: Colour
           />
         ))}
       </ToggleGroup>
-      <label className={styles.custom} data-pressed={isCustom || undefined} {...tooltip(custom.name)}>
-        <Pipette aria-hidden />
-        <input type="color" aria-label={custom.label} value={value} onChange={(event) => onChange(event.target.value)} />
-      </label>
+      <input
+        type="color"
+        aria-label={custom.label}
+        value={value}
+        className={styles.custom}
+        data-pressed={isCustom || undefined}
+        onChange={(event) => onChange(event.target.value)}
+        {...tooltip(custom.name)}
+      />
     </div>
   )
 }

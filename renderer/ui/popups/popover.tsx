@@ -8,19 +8,21 @@ type PopoverProps = PopupControl & PopupPlace & {
   /** The button that opens the popover. */
   readonly trigger: ReactElement
   readonly id?: string
+  /** The distance from the button, in px. */
+  readonly gap?: number
   /** Set it to false for a popover that stays until the user is done with it. */
   readonly closesOnEscape?: boolean
   readonly children: ReactNode
 }
 
 /** A small panel beside a button, for more than a menu can hold. The page around it can still be used. */
-export function Popover({ label, trigger, id, side = 'bottom', beside, width, children, ...control }: PopoverProps) {
+export function Popover({ label, trigger, id, side = 'bottom', beside, gap, width, children, ...control }: PopoverProps) {
   const popup = usePopup(control)
   return (
     <BasePopover.Root open={popup.isOpen} onOpenChange={(next, { reason }) => reason !== 'escape-key' && popup.setOpen(next)}>
       <BasePopover.Trigger ref={popup.setAnchor} render={trigger} />
       <BasePopover.Portal container={popup.container}>
-        <BasePopover.Positioner {...popup.place} side={side} anchor={beside}>
+        <BasePopover.Positioner {...popup.place} side={side} anchor={beside} sideOffset={gap ?? popup.place.sideOffset}>
           <BasePopover.Popup
             id={id}
             aria-label={label}

@@ -1,4 +1,5 @@
 /** Lets cells copy their pictures. The export draws these, and since the viewer may not import it, it registers itself here. */
+import { createStore } from 'zustand/vanilla'
 import type { Picture } from '../state/place.ts'
 import type { Cell } from './cell.ts'
 
@@ -18,5 +19,17 @@ export function provideCopying(copying: Copying): void {
   provided = copying
 }
 
-export const copyImage = async (): Promise<void> => provided?.copyImage()
+/** Whether the image of the active cell is on its way to the clipboard. */
+export const isCopying = createStore(() => false)
+
+export async function copyImage(): Promise<void> {
+  if (isCopying.getState()) return
+  isCopying.setState(true, true)
+  try {
+    await provided?.copyImage()
+  } finally {
+    isCopying.setState(false, true)
+  }
+}
+
 export const copyPicture = async (cell: Cell, wanted?: Picture): Promise<boolean> => (await provided?.copyPicture(cell, wanted)) ?? false

@@ -2,7 +2,7 @@ import { useStore } from 'zustand'
 import { ToolStrip } from '../../tools/index.ts'
 import { isViewModified } from '../cell/cell-look.ts'
 import type { Cell } from '../cell/cell.ts'
-import { copyImage } from '../cell/copying.ts'
+import { copyImage, isCopying } from '../cell/copying.ts'
 import { keepKeysOn } from './keep-keys-on.ts'
 
 export function CellStrip({ cell, element }: { readonly cell: Cell; readonly element: HTMLElement }) {
@@ -35,6 +35,7 @@ export function CellStrip({ cell, element }: { readonly cell: Cell; readonly ele
         hasStoredWindow,
         applyStoredWindow: look.applyStoredWindow,
         copyImage,
+        isCopying: useStore(isCopying),
         clearWarning() {
           tools.warns.setState(false, true)
           reformat.forgetFailure()

@@ -74,7 +74,7 @@ export const toolStrip = {
     resetViewDefault: 'Reset window, zoom and pan to default',
     length: 'Length (left drag, mm)',
     bidirectional: 'Bidirectional (left drag, long and short axis)',
-    probe: 'Pixel probe (click; HU on CT)',
+    probe: 'Pixel probe (click, HU)',
     angle: 'Angle (three points)',
     cobb: 'Cobb angle (four points)',
     rect: 'Rectangle ROI (left drag)',

@@ -74,7 +74,7 @@ export const toolStrip = {
     resetViewDefault: 'Pencere, yakınlaştırma ve konumu varsayılana döndür',
     length: 'Uzunluk (sol tuşla sürükle, mm)',
     bidirectional: 'İki eksenli ölçüm (sol tuşla sürükle, uzun ve kısa eksen)',
-    probe: "Nokta değeri (tıkla; BT'de HU)",
+    probe: 'Nokta değeri (tıkla, HU)',
     angle: 'Açı (üç nokta)',
     cobb: 'Cobb açısı (dört nokta)',
     rect: 'Dikdörtgen ROI (sol tuşla sürükle)',
