@@ -100,7 +100,7 @@ beforeEach(async () => {
   await button('Four-up grid').click()
   for (const [number, first] of [[1, 'z 0'], [2, 'x 0'], [3, 'z 0']] as const) {
     await use(number)
-    if (number !== 2) await plane(number, 'Axial')
+    if (number === 1) await plane(number, 'Axial')
     await cell(number).getByRole('slider', { name: 'Slice scroller' }).press('Home')
     await shows(number, first)
   }
