@@ -56,9 +56,10 @@ function writeRemark(context: CanvasRenderingContext2D, remark: string, { left, 
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
   const { layoutPreset } = grid.getState()
   const { columns } = LAYOUTS[layoutPreset]
-  const cells = await settledCells(layoutPreset, signal)
-  const total = cells.length
+  const total = visibleSlotCount(layoutPreset)
+  // The progress dialog has the button to cancel, and the images may take long to come.
   report({ current: 0, total, label: (t) => t('exportProgress.layoutSnapshot') })
+  const cells = await settledCells(layoutPreset, signal)
 
   const sizes = cells.map((cell) => cell && sizeOnScreen(cell.viewportId))
   const onScreen = gridRectangles(sizes, columns, 1)
