@@ -15,7 +15,7 @@ const GAP = 8
 const ON_SHAPE = 100
 
 const within = (value: number, from: number, to: number) => Math.max(from, Math.min(value, to))
-const overlap = (a: Box, b: Box) => a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
+export const overlap = (a: Box, b: Box) => a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 const isInside = (a: Box, room: Box) =>
   a.x >= room.x && a.y >= room.y && a.x + a.width <= room.x + room.width && a.y + a.height <= room.y + room.height
 

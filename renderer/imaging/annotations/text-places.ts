@@ -5,7 +5,7 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
 import { coversOn } from './covers.ts'
-import { placeBeside, placeNear, type Box, type Taken } from './place-beside.ts'
+import { overlap, placeBeside, placeNear, type Box, type Taken } from './place-beside.ts'
 import { linesOf, sizeOfLines } from './text-lines.ts'
 import { isArrow, wordsPlaceOf } from './words-place.ts'
 
@@ -39,13 +39,12 @@ export const linesIn = (cell: Element, text: string, fontSize: string, widest = 
 const NARROW_PX = 160
 
 /**
- * Where a text is drawn that belongs at this place. It is moved no further than it takes to read it, and not at all where its middle
- * is out of sight. Answers undefined where it would be hidden everywhere.
+ * Where a text is drawn that belongs at this place. It is moved no further than it takes to read it, and not at all where it is wholly
+ * out of sight. Answers undefined where it would be hidden everywhere.
  */
 export function keepReadable(place: Box, cell: Element, covers: readonly Box[]): Box | undefined {
-  const middle: CoreTypes.Point2 = [place.x + place.width / 2, place.y + place.height / 2]
   const { clientWidth: width, clientHeight: height } = cell
-  return isWithin({ x: 0, y: 0, width, height }, middle) ? placeNear(place, roomIn(cell), covers) : place
+  return overlap(place, { x: 0, y: 0, width, height }) ? placeNear(place, roomIn(cell), covers) : place
 }
 
 /** What the toolkit's tools pass on when they write beside a drawing. */
