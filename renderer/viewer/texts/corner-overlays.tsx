@@ -37,7 +37,7 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
     <div className={`${styles.corners} ${besideControl ? styles.besideControl : ''} ${patientOnViewportEnabled ? '' : styles.anonymous}`}>
       <div className={styles.topLeft} data-on-image>
         {isKeyImage && (
-          <span className={`${styles.badge} ${styles.keyImage}`} data-key-image>
+          <span className={`${styles.badge} ${styles.keyImage}`} data-first-line>
             <Star aria-hidden /> {t('common:keyImages.badge')}
           </span>
         )}
@@ -51,7 +51,7 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
         )}
       </div>
       {hasPresentation && (
-        <div className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))} data-on-image>
+        <div className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))} data-on-image data-first-line>
           <Highlighter aria-hidden />
         </div>
       )}
