@@ -159,7 +159,7 @@ it('keeps the study that was chosen in the history, though a second press comes 
     await home.click()
     await history.click()
     await drop(path.join(folder, name))
-    await cell(1).getByText(name).waitFor()
+    await cell(1).getByText(name).first().waitFor()
     // The list gives way only to a study that was chosen in it.
     expect(await history.getAttribute('aria-pressed')).toBe('true')
   }
