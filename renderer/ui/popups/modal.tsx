@@ -2,7 +2,7 @@ import { useEffectEvent, useLayoutEffect, useRef, type ComponentProps, type Focu
 import { OwnDialog } from '../keys/top-dialog.ts'
 import { pushEscape } from '../keys/escape-stack.ts'
 import { isTypingTarget } from '../keys/typing-target.ts'
-import { keepPresses, SECOND_PRESS_MS } from './double-press.ts'
+import { keepPresses } from './double-press.ts'
 
 type ModalProps = Omit<ComponentProps<'dialog'>, 'ref' | 'open' | 'onClose'> & {
   /** Called for Escape and for a press on the backdrop. */
@@ -61,7 +61,6 @@ function useFocusedControl() {
  */
 export function Modal({ onClose, closesOnBackdrop = true, closesOnEscape = true, children, ...rest }: ModalProps) {
   const dialog = useRef<HTMLDialogElement>(null)
-  const openedAt = useRef(0)
   const leave = () => closesOnEscape && onClose()
   const escape = useEffectEvent(leave)
   const focusedControl = useFocusedControl()
@@ -70,7 +69,6 @@ export function Modal({ onClose, closesOnBackdrop = true, closesOnEscape = true,
     const element = dialog.current
     if (!element) return
     element.showModal()
-    openedAt.current = performance.now()
     firstStop(element)?.focus()
     const removeEscape = pushEscape(() => escape())
     const letPressesGo = keepPresses()
@@ -91,10 +89,9 @@ export function Modal({ onClose, closesOnBackdrop = true, closesOnEscape = true,
         event.preventDefault()
         leave()
       }}
-      onPointerDown={({ button, target, currentTarget, timeStamp }) => {
+      onMouseDown={({ button, target, currentTarget, detail }) => {
         // The second press of a double click on the button that has opened the box lands beside it, and is not meant to close it.
-        const isSecondPress = timeStamp - openedAt.current < SECOND_PRESS_MS
-        if (closesOnBackdrop && button === 0 && target === currentTarget && !isSecondPress) onClose()
+        if (closesOnBackdrop && button === 0 && detail === 1 && target === currentTarget) onClose()
       }}
     >
       <OwnDialog value={dialog}>{children}</OwnDialog>
