@@ -35,8 +35,8 @@ const isWithin = ({ x, y, width, height }: Box, [left, top]: CoreTypes.Point2) =
 export const linesIn = (cell: Element, text: string, fontSize: string, widest = Infinity): string[] =>
   linesOf(text, fontSize, Math.min(widest, roomIn(cell).width))
 
-/** The lines of a text are as narrow as this where it has no place otherwise. */
-const NARROW_PX = 160
+/** How wide the lines of a text may be. They are narrow where it has no place otherwise. */
+const WIDTHS = [Infinity, 160, 100] as const
 
 /**
  * Where a text is drawn that belongs at this place. It is moved no further than it takes to read it, and not at all where it is wholly
@@ -109,16 +109,17 @@ export function keepTextsClose(): void {
     if (!handles || asked.textLines.length === 0) return write.call(this, asked)
     const { fontSize } = this.getLinkedTextBoxStyle(asked.styleSpecifier, annotation)
     const texts = isArrow(annotation) ? [asked.textLines.join(' ')] : asked.textLines
-    const within = (widest?: number) => ({ ...asked, textLines: texts.flatMap((text) => linesIn(viewport.element, text, fontSize, widest)) })
     const taken = takenSoFar(svgDrawingHelper, viewport.id)
-    let writing = within()
-    let worldPosition = placeFor(this, writing, taken)
-    if (!worldPosition) {
-      writing = within(NARROW_PX)
-      worldPosition = placeFor(this, writing, taken)
+    const placed = (widest: number) => {
+      const writing = { ...asked, textLines: texts.flatMap((text) => linesIn(viewport.element, text, fontSize, widest)) }
+      const worldPosition = placeFor(this, writing, taken)
+      return worldPosition && { writing, worldPosition }
     }
+    let found: ReturnType<typeof placed>
+    for (const widest of WIDTHS) found ??= placed(widest)
     // Half a figure could be taken for another one, so it is rather left out.
-    if (!worldPosition) return false
+    if (!found) return false
+    const { writing, worldPosition } = found
     // The toolkit looks for a place of its own, unless it believes that the user has moved the words.
     handles.textBox = { ...handles.textBox, worldPosition, hasMoved: true } as typeof handles.textBox
     const isWritten = write.call(this, writing)
