@@ -74,8 +74,6 @@ it('grows on both sides, fills the window, and opens again as it was', async () 
   expect(await size()).toEqual([996, 720])
   await page.setViewportSize({ width: 800, height: 500 })
   await eventually('a smaller one', async () => (await size()).join() === '768,468')
-  // A press right after opening would count as the second one of a double click.
-  await page.waitForTimeout(500)
   await page.mouse.click(4, 4)
   await help().waitFor({ state: 'detached' })
 })
