@@ -195,6 +195,20 @@ it('the slices between outlines are filled in, and count once the user has seen 
   // Five discs with a radius of 10 mm, each 2.5 mm thick.
   await shows(/^3\.[89]\d cm³$/)
   await shows('Save to keep it.')
+
+  // Saving ends while the user draws.
+  await panel().getByRole('radio', { name: 'Pen' }).click()
+  await goTo(15)
+  const places = await Promise.all(circle(10).map(placeOf))
+  const half = places.length / 2
+  await page.mouse.move(...places[0]!)
+  await page.mouse.down()
+  for (const place of places.slice(0, half)) await page.mouse.move(...place)
+  await panel().getByRole('button', { name: 'Save changes' }).evaluate((button: HTMLElement) => button.click())
+  await panel().getByRole('button', { name: 'Save changes' }).waitFor({ state: 'detached' })
+  for (const place of places.slice(half)) await page.mouse.move(...place)
+  await page.mouse.up()
+  await shows(/^4\.[67]\d cm³$/)
   await save('Save changes')
 })
 

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { addPictureLayer, drawSvg, followPictures, getEnabledViewport } from '../../imaging/index.ts'
@@ -8,7 +8,7 @@ import { useLesions, useMeasuredCell, usePen } from '../measured/use-measured-ce
 import styles from './draw.module.css'
 import { followGhosts } from './ghosts.ts'
 import { followHand, type HandOnImage } from './follow-hand.ts'
-import { createLesionPicture } from './lesion-picture.ts'
+import { createLesionPicture, type LesionPicture } from './lesion-picture.ts'
 import { outlineFill } from './lesion-shapes.ts'
 import { changeHand, layPenDown } from './pen.ts'
 
@@ -60,10 +60,13 @@ function useBrushKeys(): void {
 function Drawings({ element, isOpen, saved }: LesionLayerProps & { readonly element: HTMLElement }) {
   const cell = useMeasuredCell()
   const layer = useRef<SVGSVGElement>(null)
+  const shown = useRef<LesionPicture>(undefined)
+  const showSaved = useEffectEvent(() => shown.current!.showSaved(saved))
   useLayoutEffect(() => {
     const { viewportId } = cell
     let hand: HandOnImage | undefined
-    const picture = createLesionPicture(layer.current!, { cell, isOpen, saved }, () => hand)
+    const picture = createLesionPicture(layer.current!, { cell, isOpen }, () => hand)
+    shown.current = picture
     hand = isOpen ? followHand(cell, element, picture.draw) : undefined
     const stop = endAll([
       () => hand?.stop(),
@@ -80,8 +83,10 @@ function Drawings({ element, isOpen, saved }: LesionLayerProps & { readonly elem
         },
       }),
     ])
-    picture.draw()
+    showSaved()
     return stop
-  }, [cell, element, isOpen, saved])
+  }, [cell, element, isOpen])
+  // Not a part of the effect above, or a lesion that has just been saved would cut off what the user is drawing meanwhile.
+  useLayoutEffect(() => shown.current!.showSaved(saved), [saved])
   return <svg ref={layer} data-qa="lesions" className={styles.layer} />
 }

@@ -17,7 +17,6 @@ type Options = {
   readonly cell: MeasuredCell
   /** True while the panel for measuring is open. Only then can lesions be changed, and ghosts are shown. */
   readonly isOpen: boolean
-  readonly saved: readonly VolumeResultRecord[]
 }
 
 function elementOf({ path, paint, takes }: Shape): SVGElement {
@@ -49,18 +48,21 @@ function labelOf({ line, axis, mm, color }: LineLabel, view: CellView, cell: Ele
   return place ? [svgElement('text', { x: place.x, y: place.y + LABEL_PX, ...paint }, [text])] : []
 }
 
-type LesionPicture = {
+export type LesionPicture = {
   draw(): void
+  /** Shows these saved lesions beside those of the cell. */
+  showSaved(records: readonly VolumeResultRecord[]): void
   /** A copy of the lesions on screen, for a picture of the cell on which other things may lie. */
   copy(covers?: readonly Box[]): SVGSVGElement | undefined
   /** Draws everything anew, after something other than the lesions has changed. */
   refresh(): void
 }
 
-export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }: Options, hand: () => HandOnImage | undefined): LesionPicture {
+export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen }: Options, hand: () => HandOnImage | undefined): LesionPicture {
   const [drawn, begun, texts] = ['g', 'g', 'g'].map((tag) => svgElement(tag, {})) as [SVGElement, SVGElement, SVGElement]
   svg.replaceChildren(drawn, begun, texts)
   let before: readonly unknown[] = []
+  let saved: readonly VolumeResultRecord[] = []
 
   const draw = (covers?: readonly Box[]) => {
     const view = stackView(cell.viewportId)
@@ -70,7 +72,7 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
     if (!matrix) return
     const { uid } = shown
     const state = measuredIn(cell)
-    const now = [uid, state.lesions, state.activeId, state.stack, outlineFill.getState()]
+    const now = [uid, state.lesions, state.activeId, state.stack, outlineFill.getState(), saved]
     if (now.some((value, index) => value !== before[index])) {
       before = now
       drawn.replaceChildren(...[...savedShapesOn(uid, saved), ...shapesOn(uid, state, isOpen)].map(elementOf))
@@ -102,6 +104,10 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen, saved }:
 
   return {
     draw: () => draw(),
+    showSaved(records) {
+      saved = records
+      draw()
+    },
     refresh() {
       before = []
       draw()
