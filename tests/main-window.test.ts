@@ -86,6 +86,17 @@ it('puts a chosen series into the active cell and a dragged one where it is drop
   expect(await cell(2).getAttribute('aria-current')).toBe('true')
 })
 
+it('activates a cell with the space bar, and leads the keys to controls in sight only', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 1').waitFor()
+  await cell(2).focus()
+  const play = cell(2).getByRole('button', { name: 'Play' })
+  expect([await cell(2).getAttribute('aria-current'), await play.count()]).toEqual([null, 0])
+  await page.keyboard.press('Space')
+  await play.waitFor()
+  expect([await cell(1).getAttribute('aria-current'), await page.getByRole('button', { name: 'Pause' }).count()]).toEqual([null, 0])
+})
+
 it('scrolls the next study with the keys, whichever button has opened it', async () => {
   await program.answerDialog(path.join(folder, 'Coronal'))
   await page.getByRole('navigation').getByRole('button', { name: 'Open', exact: true }).click()

@@ -20,7 +20,7 @@ export { pickCd, pickDicomFile, pickFolder, pickZip } from './open/pick-source.t
 export { followKeyObjects, jumpToKeyImage, useKeyImages, type KeyImage, type KeyImages } from './saved/key-images.ts'
 export { countUnreadPresentations, followPresentations } from './saved/presentation-files.ts'
 export { whenFilesMayBeBack } from './source/files-back.ts'
-export { findSeries } from './source/find-series.ts'
+export { findSeries, listedSeries } from './source/find-series.ts'
 export { countIndex } from './source/index-counts.ts'
 export { loosePathKey } from './source/loose-path-key.ts'
 export { followScan, scanSession, scanSessionApi, useScanSession } from './source/scan-session.ts'

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { LibraryEntry, ListedLibraryEntry, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import type { CdOpenResult } from '#shared/studies/scan-records.ts'
 import { allAnnotations, exchangeAnnotations, imageIdsOfInstance, showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import { discardAndLeave, holdWork } from '../../leaving/index.ts'
 import { calibrations } from '../../tools/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { cancelOpen, goHome } from './change-source.ts'
@@ -144,12 +145,17 @@ it.each(refusals)('%s leaves a state from which everything works', async (_, ope
   expect(shownMessages()).toEqual(said({ error: message?.(i18n.t) }))
 })
 
-it('opens only the disc when one is among several sources', async () => {
+it('opens only the disc when one is among several sources, and says so once the user lets the study before go', async () => {
   installHost({
     prepareDroppedCdMount: async (path) => (path === '/disc/a' ? { ok: true, mountPath: '/disc' } : { ok: false, code: 'NO_DISC' }),
     scanCdMount: () => new Promise(() => {}),
   })
+  holdWork({ exports: 1 })
   void openMultipleSources([{ kind: 'file', path: '/b' }, { kind: 'folder', path: '/disc/a' }])
+  await settle()
+  expect(shownMessages()).toEqual(said({}))
+  discardAndLeave()
+  holdWork({ exports: 0 })
   await settle()
   expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: '/disc' })
   expect(shownMessages()).toEqual(said({ notice: i18n.t('scan.dropDiscOnly') }))

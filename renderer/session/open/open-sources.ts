@@ -53,11 +53,13 @@ export async function openFolderPath(path: string): Promise<void> {
   if (scan) await recordOpened('folder', path)
 }
 
-export async function openCdMount(mountPath: string): Promise<void> {
+export async function openCdMount(mountPath: string, isOneOfSeveral = false): Promise<void> {
   const startedAt = performance.now()
   const ms = () => Math.round(performance.now() - startedAt)
   debugLog('cd-load', 'openCd start', mountPath)
   const scan = await openSource('cd', mountPath, async () => {
+    // Only now, since the user may have kept the study before, and its messages go with it.
+    if (isOneOfSeveral) showNotice((t) => t('scan.dropDiscOnly'))
     const answer = await vexa.scanCdMount(mountPath)
     debugLog('cd-load', 'scanCdMount returned', { ok: answer.ok, ms: ms(), ...(answer.ok && { dicomFiles: answer.scan?.dicomFiles }) })
     return scanOfDisc(answer)
@@ -104,10 +106,7 @@ export async function openZipPath(zipPath: string): Promise<void> {
 export async function openMultipleSources(items: readonly DroppedSource[]): Promise<void> {
   for (const { kind, path } of items) {
     const disc = kind === 'folder' ? await probeDisc(path) : undefined
-    if (!disc?.ok) continue
-    const opening = openCdMount(disc.mountPath ?? path)
-    showNotice((t) => t('scan.dropDiscOnly'))
-    return opening
+    if (disc?.ok) return openCdMount(disc.mountPath ?? path, true)
   }
   const [first, ...others] = items
   if (!first) return

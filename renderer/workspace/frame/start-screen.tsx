@@ -3,7 +3,9 @@ import { Trans, useTranslation } from 'react-i18next'
 import { EmptyStartSupport } from '../../dialogs/index.ts'
 import { Wordmark } from '../../splash/index.ts'
 import { Button, tooltip } from '../../ui/index.ts'
-import { hasStudies, pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession } from '../../session/index.ts'
+import {
+  listedSeries, pickCd, pickDicomFile, pickFolder, pickZip, scanSession, useScanSession, whyNotShown,
+} from '../../session/index.ts'
 import { SOURCE_ICONS } from './source-icons.ts'
 import styles from './start-screen.module.css'
 
@@ -13,7 +15,7 @@ export function StartScreen() {
   // At the very first this screen appears with a delay. It should not flash up before a study with which the program
   // was started.
   const [mayBeBrief] = useState(() => scanSession.getState().epoch === 0)
-  const isListed = useScanSession(hasStudies)
+  const canChoose = useScanSession(({ index }) => index !== null && [...listedSeries(index).values()].some(({ series }) => !whyNotShown(series)))
   return (
     <div className={styles.screen} data-late={mayBeBrief || undefined}>
       <div className={styles.block}>
@@ -30,7 +32,7 @@ export function StartScreen() {
           <br />
           {t('emptyStart.privacyLine1')}
         </p>
-        {isListed ? <p className={styles.choose}>{t('emptyStart.selectSeries')}</p> : <WaysToOpen />}
+        {canChoose ? <p className={styles.choose}>{t('emptyStart.selectSeries')}</p> : <WaysToOpen />}
       </div>
       <EmptyStartSupport />
     </div>

@@ -60,7 +60,7 @@ export function HistoryPanel({ onlyFavourites }: { readonly onlyFavourites: bool
           />
         )}
       </div>
-      {isClearing && <ClearRecent onClose={() => setIsClearing(false)} />}
+      {isClearing && <ClearRecent isInView={!onlyFavourites} onClose={() => setIsClearing(false)} />}
     </div>
   )
 }
@@ -134,15 +134,21 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   )
 }
 
+type ClearRecentProps = {
+  /** Beside the favourites alone nobody sees what would go, so nothing does. */
+  readonly isInView: boolean
+  readonly onClose: () => void
+}
+
 /** Lies over the panel alone: the images beside it can still be used. */
-function ClearRecent({ onClose }: { readonly onClose: () => void }) {
+function ClearRecent({ isInView, onClose }: ClearRecentProps) {
   const { t } = useTranslation()
   const box = useRef<HTMLDivElement>(null)
   const id = useId()
   useFocusHeir(box)
   const clear = () => {
     onClose()
-    void clearRecent()
+    if (isInView) void clearRecent()
   }
   return (
     <div ref={box} role="alertdialog" aria-labelledby={id} aria-describedby={`${id}-text`} className={styles.question}>
