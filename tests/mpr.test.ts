@@ -368,6 +368,17 @@ it('measures truly where the tilt is too much to be corrected, and goes on sayin
   expect(await button('Correct tilt').count()).toBe(0)
 })
 
+it('keeps the colours of a tool open while one takes it, until one presses beside both', async () => {
+  await open('Balls')
+  await mpr.setViewportSize({ width: 1280, height: 700 })
+  const colours = mpr.getByRole('dialog', { name: 'Length appearance' })
+  await button('Length style').click()
+  await button(/^Length$/).click()
+  expect([await button(/^Length$/).getAttribute('aria-pressed'), await colours.isVisible()]).toEqual(['true', true])
+  await button(/^Angle$/).click()
+  await colours.waitFor({ state: 'detached' })
+})
+
 it('hides the figures of measurements also in the next such window, but never in the main one', async () => {
   await chooseSeries(main, 'Balls')
   const cell = (await main.locator('.ov-stack-viewport').first().boundingBox())!

@@ -18,8 +18,13 @@ type PopoverProps = PopupControl & PopupPlace & {
 /** A small panel beside a button, for more than a menu can hold. The page around it can still be used. */
 export function Popover({ label, trigger, id, side = 'bottom', beside, gap, width, children, ...control }: PopoverProps) {
   const popup = usePopup(control)
+  const onOpenChange: BasePopover.Root.Props['onOpenChange'] = (next, { reason, event }) => {
+    // A press on the popover's own control, such as the tool whose colours it offers, is not one beside them.
+    const isOnControl = reason === 'outside-press' && beside?.current?.contains(event.target as Node)
+    if (reason !== 'escape-key' && !isOnControl) popup.setOpen(next)
+  }
   return (
-    <BasePopover.Root open={popup.isOpen} onOpenChange={(next, { reason }) => reason !== 'escape-key' && popup.setOpen(next)}>
+    <BasePopover.Root open={popup.isOpen} onOpenChange={onOpenChange}>
       <BasePopover.Trigger ref={popup.setAnchor} render={trigger} />
       <BasePopover.Portal container={popup.container}>
         <BasePopover.Positioner {...popup.place} side={side} anchor={beside} sideOffset={gap ?? popup.place.sideOffset}>

@@ -35,9 +35,10 @@ export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupCon
     /**
      * Answers the element that has the focus after the popup has closed: the one that had it before. This need not be
      * the button that opened the popup, since a press on the image's controls leaves the keyboard with the image. If no
-     * element had the focus, none gets it, or it would be the first button of the page.
+     * element had the focus, none gets it, or it would be the first button of the page. The same holds for a popup that was
+     * open from the start.
      */
-    finalFocus: () => focusBefore.current !== document.body && focusBefore.current,
+    finalFocus: () => focusBefore.current !== document.body && (focusBefore.current ?? false),
     /** The popup of a control in a dialog must be part of that dialog, since nothing beneath an open dialog can be pressed. */
     container: anchor?.closest('dialog') ?? undefined,
     place: {
