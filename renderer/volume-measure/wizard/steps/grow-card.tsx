@@ -19,7 +19,7 @@ export function GrowCard({ flow, wizard, isReady }: GrowCardProps) {
   return (
     <>
       <p className={styles.prompt}>{t('auto.grow.prompt')}</p>
-      <div className={styles.row}>
+      <div className={styles.grow}>
         <Button
           variant="primary" icon={isGrowing ? <Spinner label={t('auto.grow.title')} /> : <Layers />}
           disabled={!isWhole || !isReady || !range || !hasBox(wizard) || isGrowing} onClick={() => void growLesion(flow)}
