@@ -99,7 +99,8 @@ it('activates a cell with the space bar, and leads the keys to controls in sight
 
 it('scrolls the next study with the keys, whichever button has opened it', async () => {
   await program.answerDialog(path.join(folder, 'Coronal'))
-  await page.getByRole('navigation').getByRole('button', { name: 'Open', exact: true }).click()
+  // Many people press everything twice, and the menu stays open.
+  await page.getByRole('navigation').getByRole('button', { name: 'Open', exact: true }).dblclick()
   await page.getByRole('menuitem', { name: 'Open folder' }).click()
   await cell(1).getByText('Slice 1 / 9').waitFor()
   await eventually('the next slice', async () => {

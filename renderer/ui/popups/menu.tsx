@@ -17,7 +17,7 @@ type MenuProps = PopupControl & PopupPlace & {
 export function Menu({ label, trigger, id, disabled = false, side = 'bottom', beside, width, children, ...control }: MenuProps) {
   const popup = usePopup(control)
   return (
-    <BaseMenu.Root modal={false} open={popup.isOpen && !disabled} onOpenChange={popup.setOpen}>
+    <BaseMenu.Root modal={false} open={popup.isOpen && !disabled} onOpenChange={popup.onOpenChange}>
       <BaseMenu.Trigger ref={popup.setAnchor} render={trigger} disabled={disabled} />
       <BaseMenu.Portal container={popup.container}>
         <BaseMenu.Positioner {...popup.place} side={side} anchor={beside}>

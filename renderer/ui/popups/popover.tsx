@@ -18,10 +18,11 @@ type PopoverProps = PopupControl & PopupPlace & {
 /** A small panel beside a button, for more than a menu can hold. The page around it can still be used. */
 export function Popover({ label, trigger, id, side = 'bottom', beside, gap, width, children, ...control }: PopoverProps) {
   const popup = usePopup(control)
-  const onOpenChange: BasePopover.Root.Props['onOpenChange'] = (next, { reason, event }) => {
+  const onOpenChange: BasePopover.Root.Props['onOpenChange'] = (next, change) => {
+    const { reason, event } = change
     // A press on the popover's own control, such as the tool whose colours it offers, is not one beside them.
     const isOnControl = reason === 'outside-press' && beside?.current?.contains(event.target as Node)
-    if (reason !== 'escape-key' && !isOnControl) popup.setOpen(next)
+    if (reason !== 'escape-key' && !isOnControl) popup.onOpenChange(next, change)
   }
   return (
     <BasePopover.Root open={popup.isOpen} onOpenChange={onOpenChange}>

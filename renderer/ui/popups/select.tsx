@@ -26,7 +26,7 @@ export function Select<Value extends string>({ label, options, value, onChange, 
         value={value}
         onValueChange={(next) => next !== null && onChange(next)}
         open={popup.isOpen}
-        onOpenChange={popup.setOpen}
+        onOpenChange={popup.onOpenChange}
         disabled={disabled}
       >
         <BaseSelect.Trigger ref={popup.setAnchor} aria-label={label} className={styles.trigger}>

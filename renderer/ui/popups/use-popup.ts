@@ -16,6 +16,11 @@ export type PopupPlace = {
   readonly width?: number
 }
 
+type Change = { readonly reason: string; readonly event: Event }
+
+/** Many people press everything twice, and would close with the second press what the first one has opened. */
+const isSecondPress = ({ reason, event }: Change) => reason === 'trigger-press' && event instanceof MouseEvent && event.detail > 1
+
 /** What menus, popovers and selects have in common: when they are open, and where in the page they are drawn. */
 export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupControl & { readonly closesOnEscape?: boolean } = {}) {
   const [openByItself, setOpenByItself] = useState(false)
@@ -30,7 +35,7 @@ export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupCon
   useEscape(isOpen && closesOnEscape, () => setOpen(false))
   return {
     isOpen,
-    setOpen,
+    onOpenChange: (next: boolean, change: Change) => (!next && isSecondPress(change)) || setOpen(next),
     setAnchor,
     /**
      * Answers the element that has the focus after the popup has closed: the one that had it before. This need not be
