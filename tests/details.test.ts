@@ -19,7 +19,7 @@ const says = (text: string) => panel().getByText(text, { exact: true }).waitFor(
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-details-'))
-  const shape = { Rows: 64, Columns: 64, WindowCenter: 40, WindowWidth: 400 }
+  const shape = { Rows: 64, Columns: 64, WindowCenter: 40.5, WindowWidth: 400 }
   await writeDicomFiles(path.join(folder, 'CT'), makeSeries({ slices: 5 }, { ...shape, SeriesDescription: 'Chest' }))
   await writeFiles(folder, {
     film: makeDicom({ ...shape, Modality: 'US', SeriesNumber: 2, SeriesDescription: 'Film', PixelSpacing: undefined }),
@@ -41,6 +41,10 @@ afterAll(async () => {
 it('sets the window in exact numbers and keeps it where they are none', async () => {
   await says('Chest #1')
   await says('1 / 5')
+  // The image has had this window all along, though in rounded numbers.
+  await field('WL').fill('40.5')
+  await field('WL').press('Enter')
+  await says('WL 40.5 · WW 400')
   await field('WL').fill('-600')
   await field('WL').press('Enter')
   await field('WW').fill('1500')
@@ -55,9 +59,6 @@ it('sets the window in exact numbers and keeps it where they are none', async ()
     await says(refusal)
   }
   expect([await field('WL').inputValue(), await field('WW').inputValue()]).toEqual(['-600', '1500'])
-  await field('WL').fill('40.5')
-  await field('WL').press('Enter')
-  await page.getByText('WL: 40.5 · WW: 1500').waitFor()
   await field('WL').fill('')
   await field('WL').press('Enter')
   await page.getByText('WL: 0 · WW: 1500').waitFor()

@@ -164,10 +164,11 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       if (!presentation || !before) return
       const voi = { ...before, ...entered }
       const range = rangeFromWindow(voi)
-      state.setState({ typedWindow: voi })
+      // The viewport tells nothing if it has had this very window, of which rounded numbers were shown.
+      state.setState({ typedWindow: voi, voi, rebuilt: rebuilt && { ...rebuilt, voi } })
       const view = cellView(viewportId)
       if (view) view.present({ range })
-      else state.setState({ presentation: { ...presentation, range }, voi, rebuilt: rebuilt && { ...rebuilt, voi } })
+      else state.setState({ presentation: { ...presentation, range } })
     },
     reset() {
       const view = cellView(viewportId)
