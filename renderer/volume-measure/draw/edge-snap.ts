@@ -12,7 +12,7 @@ import type { Target, Work } from './work.ts'
 /** A click this close to the first point closes the outline. */
 const CLOSE_PX = 10
 const DOUBLE_CLICK_PX = 4
-const DOUBLE_CLICK_MS = 400
+export const DOUBLE_CLICK_MS = 400
 
 export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startTime: number, redraw: () => void): Work {
   const { uid, image, imageId } = start

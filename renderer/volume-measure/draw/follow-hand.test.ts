@@ -70,6 +70,11 @@ function drag(points: readonly Point[], more?: object): void {
   send('up', points.at(-1)!, more)
 }
 const click = (point: Point, more?: object) => drag([point], more)
+/** The second half of a double click. */
+function clickAgain(point: Point): void {
+  time -= 1900
+  click(point)
+}
 
 const take = (hand: Partial<Hand>) => takePen(cell, { draws: cell.lesions.getState().hand.draws, ...hand })
 const draws = () => penIn(cell)
@@ -152,8 +157,11 @@ test.each([
   ['on the first point', () => click([12, 11])],
   ['twice', () => {
     click([10, 50])
-    time -= 1900
-    click([10, 50])
+    clickAgain([10, 50])
+  }],
+  ['twice on the first point', () => {
+    click([12, 11])
+    clickAgain([12, 11])
   }],
 ])('an edge snap closes with a click %s', (_, close) => {
   take({ draws: 'outline', mode: 'edgeSnap' })
@@ -162,6 +170,8 @@ test.each([
   expect(area()).toBe(0)
   close()
   expect(area()).toBe(1600)
+  for (const point of [...square(100, 40), [100, 10]] as const) click(point)
+  expect(area()).toBe(3200)
 })
 
 test('a line goes from press to release or from click to click, and then the hand is empty', () => {

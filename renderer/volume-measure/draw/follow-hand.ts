@@ -2,6 +2,7 @@
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { beginWork } from './begin-work.ts'
+import { DOUBLE_CLICK_MS } from './edge-snap.ts'
 import { followPen } from './follow-pen.ts'
 import type { Shape } from './lesion-shapes.ts'
 import { penIn } from './pen.ts'
@@ -12,6 +13,8 @@ import { createWorkInHand } from './work-in-hand.ts'
 const STILL_PX = 4
 
 type Pointer = Pick<PointerEvent, 'clientX' | 'clientY'>
+
+const areClose = (one: Pointer, other: Pointer) => Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < STILL_PX
 
 export type HandOnImage = {
   /** What has been drawn on this image but is not part of the lesion yet. */
@@ -28,6 +31,10 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   let held: { readonly at: Pointer; hasMoved: boolean } | undefined
   let pointer: Pointer | undefined
   let isCtrlHeld = false
+  /** The press that closed an outline made of clicks. */
+  let closing: PointerEvent | undefined
+  /** Many people close such an outline with a double click on its first point. The second press must not begin another one. */
+  const isDoubled = (event: PointerEvent) => closing !== undefined && event.timeStamp - closing.timeStamp < DOUBLE_CLICK_MS && areClose(event, closing)
 
   const change = (): Change => {
     const { mode, pen, brush } = cell.lesions.getState().hand
@@ -48,8 +55,10 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     const taken = (event.target as Element).closest('[data-takes]')?.getAttribute('data-takes')
     const begun = work.now()
     const isNext = begun?.press !== undefined && begun.uid === place.uid
-    if (isNext && begun.press!(place, event.timeStamp)) work.drop()
-    else if (!isNext) {
+    if (isNext && begun.press!(place, event.timeStamp)) {
+      work.drop()
+      closing = event
+    } else if (!isNext && !isDoubled(event)) {
       work.drop()
       const next = beginWork(cell, { place, taken, time: event.timeStamp, change, redraw })
       if (!next) return
@@ -70,7 +79,7 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   const move = (event: PointerEvent) => {
     pointer = event
     noteKeys(event)
-    if (held && !held.hasMoved) held.hasMoved = Math.hypot(event.clientX - held.at.clientX, event.clientY - held.at.clientY) >= STILL_PX
+    if (held && !held.hasMoved) held.hasMoved = !areClose(event, held.at)
     if (!held || held.hasMoved) work.now()?.move(event.getCoalescedEvents().flatMap((each) => placeAt(cell, each) ?? []), change())
     if (work.now() || penIn(cell)) redraw()
   }
