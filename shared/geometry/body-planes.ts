@@ -1,5 +1,5 @@
 /** The planes in which doctors view a body, and which side of the patient lies at which edge of a view. */
-import { dot, minus, scaled, type Vector3 } from './vectors.ts'
+import { along, dot, minus, scaled, type Vector3 } from './vectors.ts'
 import { centredIn, fittingHeight, looksAlike, movedTo, rightOf, type ViewCamera } from './view-camera.ts'
 import { middleOf, reachOf, type VolumeGrid } from './volume-grid.ts'
 
@@ -32,11 +32,15 @@ export function standardCamera(plane: BodyPlane, grid: VolumeGrid, aspect: Aspec
 
 /**
  * Adapts a camera to a volume that has grown. Whoever saw the whole volume still does, whoever saw a part of it keeps
- * that part, and both stay on their slice.
+ * that part, and both stay on their slice. `way` is how far the tissue that they look at has moved, as it does when the
+ * tilt of the slices is corrected.
  */
-export function grownCamera(plane: BodyPlane, before: VolumeGrid, now: VolumeGrid, aspect: Aspect, camera: ViewCamera): ViewCamera {
-  const wholeOf = (grid: VolumeGrid) => movedTo(standardCamera(plane, grid, aspect), camera.centre)
-  return looksAlike(wholeOf(before), camera) ? wholeOf(now) : camera
+export function grownCamera(
+  plane: BodyPlane, before: VolumeGrid, now: VolumeGrid, aspect: Aspect, camera: ViewCamera, way: Vector3 = [0, 0, 0],
+): ViewCamera {
+  const wholeOf = (grid: VolumeGrid, point: Vector3) => movedTo(standardCamera(plane, grid, aspect), point)
+  const centre = along(camera.centre, [1, way])
+  return looksAlike(wholeOf(before, camera.centre), camera) ? wholeOf(now, centre) : { ...camera, centre }
 }
 
 /** The body plane in which the slices were taken, or the nearest to it. */

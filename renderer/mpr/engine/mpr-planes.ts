@@ -1,16 +1,16 @@
 /** The three planes of one volume, on the page's rendering engine. */
 import { grownCamera, reshapedView, standardCamera, type ShapedView } from '#shared/geometry/body-planes.ts'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { movedTo } from '#shared/geometry/view-camera.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
-import { pointOfPlace, voxelCentreNear } from '#shared/geometry/volume-grid.ts'
+import { pointFrom, pointOfPlace, voxelCentreNear } from '#shared/geometry/volume-grid.ts'
 import {
   attachViewportTools, cellView, disableStackViewportIfBound, followViewport, untilDrawn, type Plane, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import { forgetAllDrawings } from '../../tools/index.ts'
 import { aspectOf, showVolumeInPlanes } from '../../volume-window/index.ts'
 import { pause } from '../../ui/index.ts'
-import { PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
+import { crossingOf, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { isSeen, MPR_VIEWPORT_IDS, mprView, noteCamera, planeViewport, setCameras, setRange, type MprView } from './mpr-view.ts'
 
 export type PlaneElements = Readonly<Record<Plane, HTMLDivElement>>
@@ -66,7 +66,9 @@ function firstView({ seriesInstanceUID, volume: { grid, tiltCorrection }, range,
 }
 
 function continued(before: MprView, { grid, tiltCorrection }: SeriesVolume): MprView {
-  const cameras = forEachPlane((plane) => grownCamera(plane, before.grid, grid, aspectOfPlane(plane), before.cameras[plane]))
+  const crossing = crossingOf(before.cameras)
+  const way = minus(pointFrom(before.grid, grid, crossing), crossing)
+  const cameras = forEachPlane((plane) => grownCamera(plane, before.grid, grid, aspectOfPlane(plane), before.cameras[plane], way))
   return { ...before, grid, isUpright: tiltCorrection.applied, cameras }
 }
 

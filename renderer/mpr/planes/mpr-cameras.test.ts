@@ -59,7 +59,16 @@ it('stays on its slice when more of the series is found, and shows all of it whe
   expect(grownCamera('axial', grid, grown, 1, scrolled)).toEqual(scrolled)
   expect(grownCamera('coronal', grid, grown, 1, cameras.coronal)).toMatchObject({ height: 200, centre: near([49, 29, 98]) })
   const zoomed = { ...cameras.coronal, height: 50 }
-  expect(grownCamera('coronal', grid, grown, 1, zoomed)).toBe(zoomed)
+  expect(grownCamera('coronal', grid, grown, 1, zoomed)).toEqual(zoomed)
+})
+
+it('goes along when the correction of a tilt moves the tissue', () => {
+  const way: Vector3 = [0, -8, 0]
+  expect(grownCamera('coronal', grid, grid, 1, cameras.coronal, way)).toEqual(movedTo(cameras.coronal, [0, 21, 0]))
+  // A view that shows all of the volume goes on doing so.
+  expect(grownCamera('axial', grid, grid, 1, cameras.axial, way)).toEqual(cameras.axial)
+  const zoomed = { ...cameras.axial, height: 20 }
+  expect(grownCamera('axial', grid, grid, 1, zoomed, way).centre[1]).toBeCloseTo(zoomed.centre[1] - 8)
 })
 
 it('pans a view no further than it takes to see the point', () => {
