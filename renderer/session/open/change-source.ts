@@ -7,6 +7,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { clearOpenIssueCounts, releaseImageIdsForSeriesExcept, resetTrackedImageIds } from '../../imaging/index.ts'
 import { cancelLeave, leaveStudy, losesWithStudy } from '../../leaving/index.ts'
 import { forgetAllDrawings, forgetCalibrations } from '../../tools/index.ts'
+import { isolated } from '../../ui/index.ts'
 import { emptyGrid } from '../cells/grid.ts'
 import { advancedWindow, leaveAdvancedWindow } from '../cells/launch-advanced-window.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
@@ -97,7 +98,10 @@ export async function openSource(
     reportUsage({ type: 'openFailed', reason: refusal?.kind ?? 'error', ...(refusal?.disc && { disc: refusal.disc }), ...(source === 'file' && { path }) })
     const failed = failedSource(error, scanSession.getState().openedSources)
     scanSessionApi.fail(failed?.path)
-    showError(refusal?.message ?? SCAN_FAILED[failed?.kind ?? (others ? 'folder' : source)])
+    const reason = refusal?.message ?? SCAN_FAILED[failed?.kind ?? (others ? 'folder' : source)]
+    // Of several sources the user has to know which one to leave out.
+    const name = others && failed?.path.split(/[\\/]/).findLast(Boolean)
+    showError(name ? (t) => `${isolated(name)}: ${reason(t)}` : reason)
     return undefined
   }
 }

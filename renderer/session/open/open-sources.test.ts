@@ -213,12 +213,12 @@ it('names the one of several sources that could not be opened', async () => {
   const failure = () => [scanSession.getState().openedPath, shownMessages().error]
   void openMultipleSources([{ kind: 'folder', path: '/exam' }, { kind: 'zip', path: '/damaged.zip' }])
   await settle()
-  expect(failure()).toEqual(['/damaged.zip', i18n.t('scan.zipError')])
+  expect(failure()).toEqual(['/damaged.zip', `damaged.zip: ${i18n.t('scan.zipError')}`])
   void openMultipleSources([{ kind: 'zip', path: '/whole.zip' }, { kind: 'folder', path: '/exam' }, { kind: 'folder', path: '/exam of others' }])
   await settle()
   scans[0]!.refuse("EACCES: permission denied, opendir '/exam of others'")
   await settle()
-  expect(failure()).toEqual(['/exam of others', i18n.t('scan.folderError')])
+  expect(failure()).toEqual(['/exam of others', `exam of others: ${i18n.t('scan.folderError')}`])
 })
 
 it('says what is missing of the archives whose rest is open', async () => {
