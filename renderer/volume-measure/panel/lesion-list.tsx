@@ -52,7 +52,7 @@ export function LesionList() {
       </header>
       <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
-          <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined}>
+          <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined} data-asked={lesion.id === asked || undefined}>
             <LesionRow lesion={lesion} name={nameOf(lesion)} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate} />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
             {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
