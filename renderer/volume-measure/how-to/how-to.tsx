@@ -27,11 +27,13 @@ export function HowTo({ step, button, cellElement }: HowToProps) {
   const { method, title, text } = STEPS[step]
   const name = t(title)
   const open = () => setIsOpen(true)
+  // The number of a step stays on the line of its name.
+  const heading = t('howTo.title', { step: name.replace(' · ', '\u00a0·\u00a0') })
   return (
     <>
       {button === 'sign' ? <HowToButton label={t('howTo.open')} onClick={open} /> : <Thumbnail step={step} onClick={open} />}
       {isOpen && (
-        <HowToDialog title={t('howTo.title', { step: name })} text={t(text)} method={method} cellElement={cellElement} onClose={() => setIsOpen(false)}>
+        <HowToDialog title={heading} text={t(text)} method={method} cellElement={cellElement} onClose={() => setIsOpen(false)}>
           <HowToStepAnimation stepId={step} />
         </HowToDialog>
       )}

@@ -17,7 +17,7 @@ import {
 } from './projection.ts'
 import { PartsList } from './parts-list.tsx'
 import { SolidView } from './solid-view.tsx'
-import { halfOfLongestSide, planeCorners, spaceOf } from './space.ts'
+import { planeCorners, spaceOf } from './space.ts'
 import { TurningView } from './turning-view.tsx'
 import { useCellCorner } from '../float/use-cell-corner.ts'
 import { useLesionShapes, type PreviewedLesion } from './use-lesion-shapes.ts'
@@ -96,7 +96,7 @@ export function LesionPreview({
             )}
             {scene && isFlat && (
               <TurningView key="flat" label={title} first={FIRST_TILT} turnedBy={tiltedBy}>
-                {(tilt) => <LesionRings scene={scene} reach={halfOfLongestSide(seen)} projection={tiltedProjection(tilt)} rings={rings ?? []} />}
+                {(tilt) => <LesionRings scene={scene} projection={tiltedProjection(tilt)} rings={rings ?? []} />}
               </TurningView>
             )}
             {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}

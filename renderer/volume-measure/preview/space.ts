@@ -1,5 +1,5 @@
 /** Computes the space that lesions take up, in mm along the columns, rows and slices of their stack. */
-import { distanceBetween, midpoint, minus, type Vector3 } from '#shared/geometry/vectors.ts'
+import { distanceBetween, midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Spacing } from '../../../workers/lesions/body/diameters.ts'
 import { boxAround } from '../../../workers/lesions/body/sample.ts'
@@ -45,10 +45,11 @@ export function spaceOf(lesions: readonly PlacedLesion[]): { readonly middle: Ve
   return { middle: midpoint(from, to), reach: distanceBetween(from, to) / 2 }
 }
 
-/** Half the longest side of the box around the lesions. */
-export function halfOfLongestSide(lesions: readonly PlacedLesion[]): number {
-  const [from, to] = boxOfAll(lesions)
-  return Math.max(...minus(to, from)) / 2
+/** The distance from `middle` to the farthest point of the lines. */
+export function radiusOf(lines: readonly (readonly Vector3[])[], middle: Vector3): number {
+  let radius = 0
+  for (const line of lines) for (const point of line) radius = Math.max(radius, distanceBetween(point, middle))
+  return radius
 }
 
 /** A plane in the space of the stack. */
