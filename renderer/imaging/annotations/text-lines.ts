@@ -5,14 +5,14 @@ type TextSize = { readonly width: number; readonly height: number }
 const pen = globalThis.document?.createElement('canvas').getContext('2d')
 
 /** Asks for the page's font once, and not for each of the many words that are measured whenever drawings are drawn. */
-function widthsIn(fontSize: string): (text: string) => number {
-  if (pen) pen.font = `${fontSize} ${getComputedStyle(document.body).fontFamily}`
+function widthsIn(fontSize: string, weight = 400): (text: string) => number {
+  if (pen) pen.font = `${weight} ${fontSize} ${getComputedStyle(document.body).fontFamily}`
   return (text) => pen?.measureText(text).width ?? 0
 }
 
 /** `fontSize` is in pixels, as in "14px". */
-export function sizeOfLines(lines: readonly string[], fontSize: string): TextSize {
-  return { width: Math.max(0, ...lines.map(widthsIn(fontSize))), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
+export function sizeOfLines(lines: readonly string[], fontSize: string, weight?: number): TextSize {
+  return { width: Math.max(0, ...lines.map(widthsIn(fontSize, weight))), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
 }
 
 const WIDEST_PX = 280

@@ -36,14 +36,15 @@ function matrixOf(view: CellView): string | undefined {
 }
 
 const LABEL_PX = 13
+const LABEL_WEIGHT = 600
 
 function labelOf({ line, axis, mm, color }: LineLabel, view: CellView, cell: Element, covers: readonly Box[]): SVGElement[] {
   const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
   const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
   if (!right) return []
-  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': LABEL_PX, 'font-weight': 600, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
+  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': LABEL_PX, 'font-weight': LABEL_WEIGHT, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
   const text = mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`
-  const size = sizeOfLines([text], `${LABEL_PX}px`)
+  const size = sizeOfLines([text], `${LABEL_PX}px`, LABEL_WEIGHT)
   const place = keepReadable({ x: right[0] + 8, y: right[1] + 4 - LABEL_PX, ...size }, cell, covers)
   return place ? [svgElement('text', { x: place.x, y: place.y + LABEL_PX, ...paint }, [text])] : []
 }
