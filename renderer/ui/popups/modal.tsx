@@ -64,6 +64,7 @@ export function Modal({ onClose, closesOnBackdrop = true, closesOnEscape = true,
   const leave = () => closesOnEscape && onClose()
   const escape = useEffectEvent(leave)
   const focusedControl = useFocusedControl()
+  const isPressed = useRef(false)
 
   useLayoutEffect(() => {
     const element = dialog.current
@@ -89,9 +90,11 @@ export function Modal({ onClose, closesOnBackdrop = true, closesOnEscape = true,
         event.preventDefault()
         leave()
       }}
-      onMouseDown={({ button, target, currentTarget, detail }) => {
-        // The second press of a double click on the button that has opened the box lands beside it, and is not meant to close it.
-        if (closesOnBackdrop && button === 0 && detail === 1 && target === currentTarget) onClose()
+      onMouseDown={(event) => {
+        // The second press of a double click on the button that has opened the box is not meant for it: it marks no word and closes nothing.
+        isPressed.current ||= event.detail === 1
+        if (!isPressed.current) event.preventDefault()
+        else if (closesOnBackdrop && event.button === 0 && event.detail === 1 && event.target === event.currentTarget) onClose()
       }}
     >
       <OwnDialog value={dialog}>{children}</OwnDialog>
