@@ -8,6 +8,9 @@ export type ImageValues = {
   readonly rows: number
   /** Values after the modality's rescale, such as HU. They are the memory of the image on screen, so nobody may change them. */
   readonly values: ArrayLike<number>
+  /** How the image's stored values become these. Each image of a series may have its own scale. */
+  readonly slope: number
+  readonly intercept: number
   /** The value of one pixel as the file stores it. */
   storedAt(index: number): number
 }
@@ -19,5 +22,6 @@ export async function imageValues(imageId: ImageId): Promise<ImageValues | undef
   const values = image.getPixelData()
   const { columns, rows, slope, intercept } = image
   const { stored } = image as StoredPixelValues
-  return { columns, rows, values, storedAt: (index) => stored?.[index] ?? Math.round((values[index]! - intercept) / slope) }
+  const storedAt = (index: number) => stored?.[index] ?? Math.round((values[index]! - intercept) / slope)
+  return { columns, rows, values, slope, intercept, storedAt }
 }

@@ -6,13 +6,18 @@ import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { stackOf } from '../measured/stack.ts'
 
-/** Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000. The last images are in colour, and damaged. */
+/**
+ * Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000, and on image b twice that. The last images are in
+ * colour, and damaged.
+ */
 vi.mock('../../imaging/index.ts', () => ({
   giveWay: async () => {},
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
   async imageValues(imageId: string) {
     if (imageId === 'damaged') throw new Error('cut off')
-    return imageId === 'colour' ? undefined : { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => at + 1000 }
+    if (imageId === 'colour') return undefined
+    const slope = imageId === 'b' ? 0.5 : 1
+    return { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], slope, intercept: -1000, storedAt: (at: number) => (at + 1000) / slope }
   },
   valueUnitOf: () => 'HU',
 }))
@@ -35,6 +40,12 @@ test.each([
   // Slice by slice, 4 voxels, one filled in between, and one are inside. Each is 1 x 2 x 5 mm.
   expect(voxelCount).toBeGreaterThanOrEqual(6)
   expect(uncertainty!.innerShellCm3).toBeCloseTo(voxelCount / 100)
+})
+
+test('signals that each slice stores in a scale of its own are put together as they are, not as they are stored', async () => {
+  const onBoth = { ...NOTHING_DRAWN, regions: new Map([['a', block(0, 2, 1)], ['b', block(0, 2, 1)]]) }
+  const { signal } = await lesionExtras(onBoth, stackOf(instances), { modality: 'MR', instances })
+  expect(signal).toEqual({ mean: 3.5, min: 3, max: 4, unit: 'signal' })
 })
 
 test('a lesion too large for fine voxels has figures in true mm too', async () => {

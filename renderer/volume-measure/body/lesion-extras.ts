@@ -46,14 +46,27 @@ async function valuesOf(instance: InstanceRecord) {
   }
 }
 
+type Spread = { count: number; sum: number; min: number; max: number }
+const noValues = (): Spread => ({ count: 0, sum: 0, min: Infinity, max: -Infinity })
+
+function add(spread: Spread, value: number): void {
+  if (!Number.isFinite(value)) return
+  spread.count += 1
+  spread.sum += value
+  spread.min = Math.min(spread.min, value)
+  spread.max = Math.max(spread.max, value)
+}
+
 /**
- * The mean, lowest and highest value of the outlined pixels. CT values are Hounsfield units, except for
- * maps of iodine and the like. MR has no such unit, so the numbers are those stored in the file.
+ * The mean, lowest and highest value of the outlined pixels. CT values are Hounsfield units, except for maps of iodine and the like.
+ * MR has no such unit, so the numbers are those stored in the file, unless each slice is stored in a scale of its own: there the same
+ * number means another signal on the next slice.
  */
 async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
   const isInHu = isCt(modality)
   let unit: NonNullable<LesionExtras['signal']>['unit'] = 'signal'
-  let [count, sum, min, max] = [0, 0, Infinity, -Infinity]
+  const [stored, converted] = [noValues(), noValues()]
+  const scales = new Set<string>()
   for (const instance of instances) {
     const region = regions.get(instance.sopInstanceUID ?? '')
     if (!region) continue
@@ -61,19 +74,17 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     const { imageId, image } = await valuesOf(instance)
     if (!image) continue
     if (isInHu && valueUnitOf(imageId) === 'HU') unit = 'HU'
+    scales.add(`${image.slope} ${image.intercept}`)
     const { x, y, width, inside } = pixelsOf(region)
     for (let at = inside.indexOf(1); at >= 0; at = inside.indexOf(1, at + 1)) {
       const column = x + (at % width)
       const row = y + Math.floor(at / width)
       if (column >= image.columns || row >= image.rows) continue
       const index = row * image.columns + column
-      const value = isInHu ? image.values[index]! : image.storedAt(index)
-      if (!Number.isFinite(value)) continue
-      count += 1
-      sum += value
-      min = Math.min(min, value)
-      max = Math.max(max, value)
+      add(converted, image.values[index]!)
+      if (!isInHu) add(stored, image.storedAt(index))
     }
   }
+  const { count, sum, min, max } = isInHu || scales.size > 1 ? converted : stored
   return count > 0 ? { mean: sum / count, min, max, unit } : null
 }
