@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { keepTextsUncovered, type ImageId } from '../imaging/index.ts'
 import { DrawingTextPrompt } from '../tools/index.ts'
 import type { Cell } from './cell/cell.ts'
@@ -67,6 +68,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const loadPhase = useStore(cell.loader.state, ({ phase }) => phase)
   const hasPhases = useStore(cell.listed, (listed) => phaseOf(listed) !== undefined)
+  const isFilm = useStore(cell.listed, ({ series }) => getSeriesFrameCount(series) >= 2)
   useCalibrationLine(cell, isActive)
   useSliceKeys(isActive && loadPhase === 'ready', cell)
   const bars = isActive ? Number(hasSlices) + Number(hasPhases) : 0
@@ -94,7 +96,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
         <LoadStatus cell={cell} />
         <div className={`viewportBottomBars ${styles.bottomBars}`} data-qa="viewport-bottom-bars">
           {hasPhases && <PhaseBar cell={cell} onChange={onPhase} />}
-          {hasSlices && <CineBar cell={cell} />}
+          {hasSlices ? <CineBar cell={cell} /> : hasPhases && isFilm && <div className={styles.cineRoom} />}
         </div>
         <SliceScrollBar slices={cell.image} isActive={isActive} aimedSlice={cell.aimedSlice} onChange={cell.showSlice} />
         {element && isActive && hasImage && <CellStrip cell={cell} element={element} />}

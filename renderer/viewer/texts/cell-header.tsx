@@ -68,8 +68,9 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
-  if (reformatFailure) warnings.push(t(reformatFailure))
+  // There is hardly room for both, and who measures has gone on from the plane that failed.
   if (warns && !hasSpacing && !isSeriesCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
+  else if (reformatFailure) warnings.push(t(reformatFailure))
   if (missing === 0 && isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // Where no image can be shown, a message in its place says so.
   if (failed + missing > 0 && total > 0) warnings.push(t('viewport.sliceLoadIssues', { failed: number(failed + missing), total: number(total + missing) }))
