@@ -69,7 +69,11 @@ beforeAll(async () => {
       { pixel: () => value },
     ),
   ])
-  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...radiographs]), env: LARGER_SCREEN })
+  const valve = makeSeries({ slices: 2, phases: 3 }, { ...shape, SeriesNumber: 5, SeriesDescription: 'Valve' }).map((attributes, index) => [
+    `VA${index + 1}`,
+    makeDicom(attributes, Math.floor(index / 2) === 1 ? { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(3000)]] } : {}),
+  ])
+  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...radiographs, ...valve]), env: LARGER_SCREEN })
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
@@ -302,4 +306,15 @@ it('takes no window from an empty first slice', async () => {
     })
   // The texts appear before the picture.
   await eventually('black beside white', async () => String(await greys()) === '0,255')
+})
+
+it('leaves the button for the next phase under the pointer where a phase cannot be read', async () => {
+  await page.getByText('Valve - Phase 1/3').click()
+  await page.getByText('Phase 1 / 3', { exact: true }).last().waitFor()
+  const { x, y, width, height } = (await page.getByRole('button', { name: 'Next phase' }).boundingBox())!
+  const press = () => page.mouse.click(x + width / 2, y + height / 2)
+  await press()
+  await page.getByRole('button', { name: 'Try again' }).waitFor()
+  await press()
+  await page.getByText('Phase 3 / 3', { exact: true }).last().waitFor()
 })

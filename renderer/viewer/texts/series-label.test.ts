@@ -11,6 +11,7 @@ test.each([
   ['FLAIR T2', 'FLAIR'],
   ['SWI + C', 'SWI'],
   ['Ax T2 FSE', 'T2'],
+  ['T2 3 mm tra', 'T2'],
   ['3-plane loc', 'Localizer'],
   ['TOF MRA', 'TOF'],
   ['  ', 'Series'],
