@@ -379,6 +379,16 @@ it('keeps the colours of a tool open while one takes it, until one presses besid
   await colours.waitFor({ state: 'detached' })
 })
 
+it('goes on taking keys after its planes were printed', async () => {
+  await open('Balls')
+  await button('Export').click()
+  await mpr.getByRole('menuitem', { name: 'Print MPR layout' }).click()
+  // The picture is printed from a frame of its own, once it can be drawn there.
+  await mpr.locator('iframe').evaluate((frame: HTMLIFrameElement) => frame.contentDocument!.images[0]!.decode())
+  await mpr.keyboard.press('F4')
+  await mpr.getByRole('button', { name: /^Maximize/, pressed: true }).waitFor({ timeout: 10_000 })
+})
+
 it('hides the figures of measurements also in the next such window, but never in the main one', async () => {
   await chooseSeries(main, 'Balls')
   const cell = (await main.locator('.ov-stack-viewport').first().boundingBox())!

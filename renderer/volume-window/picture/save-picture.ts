@@ -56,7 +56,11 @@ export async function printPicture(canvas: HTMLCanvasElement, title: string): Pr
   await image.decode()
   page.addEventListener('afterprint', end, { once: true })
   setTimeout(end, MOST_PRINTING_MS)
+  const focused = document.activeElement
   page.focus()
   page.print()
+  // The frame may stay for a while, and would keep all keys from the window.
+  frame.blur()
+  if (focused instanceof HTMLElement) focused.focus()
   return true
 }
