@@ -61,7 +61,6 @@ export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
     window: OPEN,
     show: async (page) => {
       await untilBuilt(page)
-      await page.setViewportSize({ ...SIZE, width: 700 })
       return around([toolbar(page)], 4)
     },
   },
