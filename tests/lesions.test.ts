@@ -209,7 +209,8 @@ it('the slices between outlines are filled in, and count once the user has seen 
   for (const place of places.slice(half)) await page.mouse.move(...place)
   await page.mouse.up()
   await shows(/^4\.[67]\d cm³$/)
-  await save('Save changes')
+  await page.keyboard.press('Control+z')
+  await panel().getByRole('button', { name: 'Save changes' }).waitFor({ state: 'detached' })
 })
 
 /** Whether one thing lies within another on screen. What is scrolled out of sight does not. */
