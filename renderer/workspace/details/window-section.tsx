@@ -68,7 +68,9 @@ type Entry = { readonly of: object; readonly text?: string; readonly isRefused: 
 function NumericField({ label, value, of, isPositive = false, refusal, disabled, onCommit }: NumericFieldProps) {
   const errorId = useId()
   const [entry, setEntry] = useState<Entry>()
-  const { text, isRefused } = entry?.of === of ? entry : { text: undefined, isRefused: false }
+  // The same window may come back later, and must not bring the old message with it.
+  if (entry && entry.of !== of) setEntry(undefined)
+  const { text, isRefused = false }: Partial<Entry> = entry ?? {}
   const commit = () => {
     // A field that was only visited must change nothing, since its number may be rounded.
     if (text === undefined) return
