@@ -19,6 +19,7 @@ import { isInHu, lesionOf, reportStep, tell, wizardIn, wizardOf, type Flow } fro
 import { abandonGrow } from './run/grow-lesion.ts'
 import { hasBox } from './run/next-wizard.ts'
 import { WizardOnImage } from './on-image/wizard-on-image.tsx'
+import { decimalsWithin } from './run/range-bounds.ts'
 import { resetFlow } from './run/reset-flow.ts'
 import styles from './threshold-flow.module.css'
 
@@ -120,10 +121,10 @@ function useFigures(flow: Flow): Figures {
 function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { indices } = useStack()
-  const { seed, range, grownSlices, isChecked } = wizard
+  const { seed, range, bounds, grownSlices, isChecked } = wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
-    const whole = (value: number) => formatNumber(Math.round(value))
-    return { low: whole(Math.min(of.low, of.high)), high: whole(Math.max(of.low, of.high)) }
+    const text = (value: number) => formatNumber(value, { decimals: decimalsWithin(bounds) })
+    return { low: text(Math.min(of.low, of.high)), high: text(Math.max(of.low, of.high)) }
   }
   const volume = volumeCm3 === undefined ? undefined : formatCm3(volumeCm3)
   return {

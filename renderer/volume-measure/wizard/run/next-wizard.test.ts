@@ -52,6 +52,18 @@ describe('the ends of the range', () => {
   ])('%s', (_, from, event, expected) => {
     expect(nextWizard(from, event)).toMatchObject(expected)
   })
+
+  test('lie as close around small values, such as those of diffusion in mm²/s, and move in steps as small', () => {
+    const diffusion = { low: 0.000636, high: 0.000759, mean: 0.0007, sd: 0.00002 }
+    const suggested = nextWizard(newWizard(false), { type: 'seedPicked', seed: SEED, range: diffusion })
+    expect(suggested.bounds.min).toBeCloseTo(0.000482, 6)
+    expect(suggested.bounds.max).toBeCloseTo(0.000913, 6)
+    const stepped = nextWizard(suggested, { type: 'boundStepped', bound: 'low', by: 1 })
+    expect(stepped.range!.low).toBeCloseTo(0.000637, 9)
+    const moved = nextWizard(stepped, { type: 'boundMoved', bound: 'high', to: suggested.bounds.max })
+    expect(moved.range!.high).toBeCloseTo(0.000913, 6)
+    expect(moved.bounds.max).toBeCloseTo(0.001064, 6)
+  })
 })
 
 test('each change is reported once', () => {

@@ -2,7 +2,7 @@
 import type { SuggestedRange } from '../../../../workers/lesions/growing/suggested-range.ts'
 import type { Box, CorrectionNote, Seed, Wizard, WizardError, WizardStep } from '../../../lesions/index.ts'
 import { MIN_BOX_PX } from '../../measured/lesion-limits.ts'
-import { boundsAround, widenedFor } from './range-bounds.ts'
+import { boundsAround, decimalsWithin, unitWithin, widenedFor } from './range-bounds.ts'
 
 export type Bound = 'low' | 'high'
 
@@ -45,6 +45,8 @@ const drawingBox = (wizard: Wizard): Wizard => ({ ...wizard, box: null, busy: 'd
 
 const isLargeEnough = ({ x0, y0, x1, y1 }: Box) => Math.min(Math.abs(x1 - x0), Math.abs(y1 - y0)) >= MIN_BOX_PX
 
+const rounded = (value: number, { bounds }: Wizard) => Number(value.toFixed(decimalsWithin(bounds)))
+
 /**
  * Moves one end of the range to `value`. If `edge` lies at an end of the sliders, that end moves outwards in this
  * `direction`.
@@ -64,12 +66,12 @@ const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Event
   rangeSuggested: (wizard, { range }) => ({ ...withRange(changedFrom(wizard, 2), range), suggested: wizard.suggested && range }),
   boundMoved(wizard, { bound, to }) {
     const { min, max } = wizard.bounds
-    const value = Math.round(to)
+    const value = rounded(to, wizard)
     return withBound(wizard, bound, value, value, value <= min ? -1 : value >= max ? 1 : 0)
   },
   boundStepped(wizard, { bound, by }) {
-    const value = Math.round(wizard.range?.[bound] ?? 0)
-    return withBound(wizard, bound, value + by, value, by)
+    const value = rounded(wizard.range?.[bound] ?? 0, wizard)
+    return withBound(wizard, bound, value + by * unitWithin(wizard.bounds), value, by)
   },
   previewSwitched: (wizard) => ({ ...wizard, showsRange: !wizard.showsRange }),
   rangeAccepted: (wizard) => ({ ...(wizard.box ? wizard : drawingBox(wizard)), step: 3 }),

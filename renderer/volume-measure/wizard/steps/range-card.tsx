@@ -4,6 +4,7 @@ import { Button, formatNumber, IconButton, Slider } from '../../../ui/index.ts'
 import type { Wizard } from '../../../lesions/index.ts'
 import { isInHu, tell, type Flow } from '../run/flow.ts'
 import type { Bound } from '../run/next-wizard.ts'
+import { decimalsWithin, unitWithin } from '../run/range-bounds.ts'
 import { suggestAgain } from '../on-image/pick-seed.ts'
 import styles from './step-cards.module.css'
 
@@ -45,13 +46,14 @@ type BoundRowProps = { readonly bound: Bound; readonly flow: Flow; readonly wiza
 function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const name = t(`range.${bound}`)
-  const value = Math.round(range?.[bound] ?? 0)
+  const decimals = decimalsWithin(bounds)
+  const value = Number((range?.[bound] ?? 0).toFixed(decimals))
   return (
     <div className={styles.bound}>
       <span>{`${name} · ${t(isInHu(flow) ? 'unitHu' : 'unitSignal')}`}</span>
       <Slider
         label={name} disabled={!canChange}
-        min={bounds.min} max={bounds.max} value={Math.min(bounds.max, Math.max(bounds.min, value))}
+        min={bounds.min} max={bounds.max} step={unitWithin(bounds)} value={Math.min(bounds.max, Math.max(bounds.min, value))}
         onChange={(to) => tell(flow, { type: 'boundMoved', bound, to })}
       />
       <IconButton
@@ -62,7 +64,7 @@ function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRo
         label={t('range.stepUp', { bound: name })} icon={<Plus />} disabled={!canChange}
         onClick={() => tell(flow, { type: 'boundStepped', bound, by: 1 })}
       />
-      <output>{formatNumber(value)}</output>
+      <output>{formatNumber(value, { decimals })}</output>
     </div>
   )
 }
