@@ -42,7 +42,6 @@ export default function VideoPane({ file, isActive }: PaneProps) {
           playsInline
           preload="auto"
           tabIndex={-1}
-          onClick={togglePlaying}
           {...events}
         />
         {opened && !opened.ok && <PaneMessage isError>{t(ERRORS[opened.error])}</PaneMessage>}
