@@ -144,6 +144,8 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
           return open(step.frame, element, number)
         case 'welcome':
           setFirstImageStage(viewportId, undefined)
+          // While a scan runs, the next image may take long, and many have been listed since the load began.
+          cell.onProgress(loadedFiles(load()))
           return cell.onOpened()
         case 'giveUp':
           return giveUp(step.error)

@@ -40,9 +40,9 @@ function begin({ epoch, scanSource, openedPath }: ScanSessionState): void {
   void vexa.getDriveKind(openedPath).then((driveKind) => record?.epoch === epoch && reportUsage({ type: 'openRead', driveKind }), () => {})
 }
 
-async function noteReadSpeed(): Promise<void> {
+async function noteReadSpeed(epoch: number): Promise<void> {
   const { bytes, ms, hits, misses, cacheWarm } = await vexa.getOpenReadStats()
-  if (hits + misses > 0) reportUsage({ type: 'openRead', bytes, ms, isWarm: cacheWarm })
+  if (record?.epoch === epoch && hits + misses > 0) reportUsage({ type: 'openRead', bytes, ms, isWarm: cacheWarm })
 }
 
 async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: ScanSessionState): Promise<void> {
@@ -50,7 +50,7 @@ async function finishScan({ epoch, scan, index, scanEnriching, isCutShort }: Sca
   if (scanEnriching) note({ type: 'enriching' })
   const instances = [...scanSessionApi.instances()]
   const images = instances.filter(isDisplayableInstance)
-  await noteReadSpeed().catch((error: unknown) => console.warn('The speed of reading is not known:', error))
+  await noteReadSpeed(epoch).catch((error: unknown) => console.warn('The speed of reading is not known:', error))
   if (record?.epoch !== epoch || !scan || !index) return
   for (const { numberOfFrames } of images) if (wasFrameCountTruncated(numberOfFrames)) noteIssue('frame_count_truncated')
   if (images.length > 0) {
