@@ -257,12 +257,17 @@ it('tells the window as it is, whatever was typed before, and has the keys back 
   expect(await field.inputValue()).toBe('42')
   await view.getByText('Bone', { exact: true }).click()
   expect(await field.inputValue()).toBe('300')
-  // The right button changes the window of a reference view alone.
+  // The right button changes the window of a reference view alone. The preset, though marked, gives it back its own.
+  const isAsIn = async (picture: Buffer) => picture.equals(await reference('coronal').screenshot())
+  const inBone = await reference('coronal').screenshot()
   await reference('coronal').hover()
   await view.mouse.down({ button: 'right' })
   await view.mouse.move(300, 300, { steps: 4 })
   await view.mouse.up({ button: 'right' })
+  await eventually('another window', async () => !(await isAsIn(inBone)))
   expect(await field.inputValue()).toBe('300')
+  await view.getByText('Bone', { exact: true }).click()
+  await eventually('the window of the preset', () => isAsIn(inBone))
   await view.keyboard.press('Control+Z')
   expect(await points().count()).toBe(1)
 })

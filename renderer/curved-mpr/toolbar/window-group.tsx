@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { parseNumber, Segments } from '../../ui/index.ts'
@@ -13,9 +13,13 @@ export function WindowGroup({ modality }: { readonly modality: string }) {
   const windowLevel = useStore(viewSettings, (state) => state.windowLevel)
   const { center, width } = windowLevel
   const presets = curvedMprPresetsForModality(modality)
+  /** A reference view may have got a window of its own since. A press on the preset that is marked already takes that back. */
+  const applyAgain = ({ target }: MouseEvent) => {
+    if ((target as Element).closest('[aria-checked="true"]')) setWindowLevel({ ...windowLevel })
+  }
   return (
     <ToolGroup label={t('mpr.sections.window')}>
-      <div className={styles.presets}>
+      <div className={styles.presets} onClickCapture={applyAgain}>
         <Segments
           label={t('mpr.sections.window')}
           options={presets.map(({ id }) => ({ id, name: t(`curvedMpr.wlPresets.${id}`) }))}
