@@ -298,6 +298,17 @@ it('scrolls, or draws another line, where a movement begins on an outline', asyn
   await image().getByText(/^2[78]\.\d mm$/).waitFor()
 })
 
+/** The figures on which something else lies. */
+const hiddenFigures = () => image().evaluate((element) => {
+  const seen = (each: Element) => each.textContent && each.checkVisibility({ opacityProperty: true })
+  const above = [...element.parentElement!.querySelectorAll('span, [role=group]')].filter(seen).map((each) => each.getBoundingClientRect())
+  const isCovered = (text: Element) => {
+    const { left, right, top, bottom } = text.getBoundingClientRect()
+    return above.some((other) => other.left < right && other.right > left && other.top < bottom && other.bottom > top)
+  }
+  return [...element.querySelectorAll('.svg-layer tspan')].filter((text) => text.textContent && isCovered(text)).map((text) => text.textContent)
+})
+
 it.each([
   ['Single viewport', 1280, 800], ['Two viewports side by side', 1280, 800], ['Four-up grid', 1280, 800], ['Four-up grid', 1024, 640], ['Three viewports side by side', 1024, 640],
 ])('shows figures whole: %s in a window of %i by %i', async (layout, width, height) => {
@@ -314,16 +325,17 @@ it.each([
     await page.mouse.up()
     await page.waitForTimeout(APART_MS)
     await image().getByText(/^Mean/).waitFor({ timeout: 5000 })
-    const hidden = () => image().evaluate((element) => {
-      const seen = (each: Element) => each.textContent && each.checkVisibility({ opacityProperty: true })
-      const above = [...element.parentElement!.querySelectorAll('span, [role=group]')].filter(seen).map((each) => each.getBoundingClientRect())
-      const isCovered = (text: Element) => {
-        const { left, right, top, bottom } = text.getBoundingClientRect()
-        return above.some((other) => other.left < right && other.right > left && other.top < bottom && other.bottom > top)
-      }
-      return [...element.querySelectorAll('.svg-layer tspan')].filter((text) => text.textContent && isCovered(text)).map((text) => text.textContent)
-    })
-    await expect.poll(hidden, { timeout: 3000 }).toEqual([])
+    await expect.poll(hiddenFigures, { timeout: 3000 }).toEqual([])
     await page.keyboard.press('Control+z')
   }
+})
+
+it('writes the value of a point beside the letter for that side', async () => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.getByRole('button', { name: 'Single viewport' }).click()
+  await press('Measure', /^Pixel probe/)
+  const letter = (await cell().locator('[data-edge=bottom]').boundingBox())!
+  await page.mouse.click(letter.x - 40, letter.y + letter.height / 2)
+  await image().getByText(/^HU: \d/).waitFor()
+  await expect.poll(hiddenFigures, { timeout: 3000 }).toEqual([])
 })

@@ -47,6 +47,16 @@ export function keepReadable(place: Box, cell: Element, covers: readonly Box[]):
   return overlap(place, { x: 0, y: 0, width, height }) ? placeNear(place, roomIn(cell), covers) : place
 }
 
+/** Breaks texts that belong to a shape into lines, and finds the place beside it where these can be read. There may be none. */
+export function placeLines(cell: Element, texts: readonly string[], fontSize: string, shape: Box, taken: Taken) {
+  for (const widest of WIDTHS) {
+    const lines = texts.flatMap((text) => linesIn(cell, text, fontSize, widest))
+    const place = placeBeside(shape, sizeOfLines(lines, fontSize), [roomIn(cell), roomIn(cell, 0)], taken)
+    if (place) return { lines, place }
+  }
+  return undefined
+}
+
 /** What the toolkit's tools pass on when they write beside a drawing. */
 type Writing = {
   readonly enabledElement: CoreTypes.IEnabledElement

@@ -1,6 +1,6 @@
 /** The toolkit's tools for a stack viewport, and how each is set up. Features add their own with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, ProbeTool, WindowLevelTool,
+  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
   type Types,
 } from '@cornerstonejs/tools'
 import { DragZoomTool } from './drag-zoom-tool.ts'
@@ -11,6 +11,7 @@ import { OwnEllipseTool, OwnOutlineTool, OwnRectangleTool } from './region-tools
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { TextLabelTool } from './text-label-tool.ts'
+import { ValueProbeTool } from './value-probe-tool.ts'
 import { keepTextsClose } from '../annotations/text-places.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
@@ -25,7 +26,7 @@ const TOOLS = {
   Label: TextLabelTool,
   Length: LengthTool,
   Bidirectional: BidirectionalTool,
-  Probe: ProbeTool,
+  Probe: ValueProbeTool,
   WindowLevelRegion: WindowRegionTool,
   Angle: AngleTool,
   CobbAngle: CobbAngleTool,
