@@ -195,6 +195,20 @@ it('keeps the study that was chosen in the history, though a second press comes 
   expect(await page.getByRole('treeitem', { name: 'Late' }).count()).toBe(1)
 })
 
+it('deletes one entry of the history at a double click, though the next one takes its place', async () => {
+  await page.getByRole('button', { name: 'History' }).click()
+  const bins = page.getByRole('region', { name: 'Recent' }).getByRole('button', { name: 'Remove from the list' })
+  const count = await bins.count()
+  const { x, y } = (await bins.first().boundingBox())!
+  await page.mouse.click(x + 5, y + 5)
+  await expect.poll(() => bins.count()).toBe(count - 1)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.waitForTimeout(500)
+  expect(await bins.count()).toBe(count - 1)
+  await page.getByRole('button', { name: 'Studies', exact: true }).click()
+})
+
 it('says why a drop is refused, and keeps the study', async () => {
   const before = await shown()
   await drop('/etc/hosts')

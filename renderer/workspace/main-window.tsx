@@ -17,6 +17,7 @@ import { PausedWorkspace } from './grid/paused-workspace.tsx'
 import { RightPanel } from './panels/right-panel.tsx'
 import { StartScreen } from './frame/start-screen.tsx'
 import { StatusBar } from './progress/status-bar.tsx'
+import { useKeptPresses } from './frame/use-kept-presses.ts'
 import { StudyBrowser } from './study-list/study-browser.tsx'
 import { ViewportGrid } from './grid/viewport-grid.tsx'
 
@@ -24,7 +25,7 @@ export function MainWindow() {
   useHistoryKeys()
   const leftRailMode = useStore(panelState, (panels) => panels.leftRailMode)
   return (
-    <div className={styles.window}>
+    <div className={styles.window} onClickCapture={useKeptPresses()}>
       <MessageStrip />
       <div className={styles.row}>
         <LeftRail />

@@ -10,6 +10,7 @@ type StripSectionProps = {
   readonly isOpen: boolean
   /** Whether the tool in use belongs to this section. */
   readonly isCurrent: boolean
+  /** Not called for the second press of a double click, which would undo the first. */
   readonly onToggle: () => void
   readonly children: ReactNode
 }
@@ -18,7 +19,7 @@ type StripSectionProps = {
 export function SectionInPlace({ id, name, isOpen, onToggle, children }: StripSectionProps) {
   return (
     <div>
-      <Button variant="quiet" className={styles.header} aria-expanded={isOpen} onClick={onToggle}>
+      <Button variant="quiet" className={styles.header} aria-expanded={isOpen} onClick={({ detail }) => detail < 2 && onToggle()}>
         {name}
         <ChevronDown aria-hidden />
       </Button>
@@ -40,7 +41,7 @@ export function SectionBeside({ id, name, icon: Icon, isOpen, isCurrent, onToggl
         icon={<Icon />}
         className={isCurrent ? styles.current : ''}
         aria-expanded={isOpen}
-        onClick={onToggle}
+        onClick={({ detail }) => detail < 2 && onToggle()}
       />
       {isOpen && (
         <div role="dialog" aria-label={name} className={styles.flyout}>

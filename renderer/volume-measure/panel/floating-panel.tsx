@@ -1,5 +1,5 @@
 import { ArrowLeft, X } from 'lucide-react'
-import { useLayoutEffect, useRef, type CSSProperties, type MouseEvent, type ReactNode, type RefObject } from 'react'
+import { useLayoutEffect, useRef, type CSSProperties, type ReactNode, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
 import { IconButton, Notice, tooltip } from '../../ui/index.ts'
@@ -32,7 +32,6 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const body = useRef<HTMLDivElement>(null)
   useKeyboardFocus(panel)
   useSteppingAside(panel, cell)
-  const keepSecondPress = useKeptPresses()
   // A newly chosen method is shown from its top.
   useLayoutEffect(() => {
     if (method) body.current!.scrollTo(0, 0)
@@ -71,7 +70,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
           )}
         </header>
         {method === 'abc' && <HeightWarning />}
-        <div ref={body} className={styles.body} onClickCapture={keepSecondPress}>{children}</div>
+        <div ref={body} className={styles.body}>{children}</div>
         <footer><FeatureRatingButton feature="volume_measure" /></footer>
       </div>
     </aside>
@@ -100,22 +99,6 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
       comeBack()
     }
   }, [isAsked, panel, cell])
-}
-
-/**
- * Many people press everything twice. If the panel has changed or scrolled since the first press, the second one does not reach what
- * has come to lie under the pointer.
- */
-function useKeptPresses(): (event: MouseEvent) => void {
-  const pressed = useRef<Element>(undefined)
-  return (event) => {
-    const target = event.target as Element
-    const control = target.closest('button, label, summary') ?? target
-    if (event.detail < 2) pressed.current = control
-    if (control === pressed.current) return
-    event.preventDefault()
-    event.stopPropagation()
-  }
 }
 
 /** If the panel is opened with the keyboard, it gets the focus. When it closes, the focus returns to where it was. */

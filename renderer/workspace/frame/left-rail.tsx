@@ -1,6 +1,7 @@
 import {
   BookOpen, CircleQuestionMark, Clock, Download, House, Layers, MessageSquareWarning, Moon, PanelLeftClose, PanelLeftOpen, Search, Star, Sun, type LucideIcon,
 } from 'lucide-react'
+import type { MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { LOCALES } from '#shared/windows/locale.ts'
@@ -20,6 +21,9 @@ const MODES = [
   ['favourites', Star],
   ['history', Clock],
 ] as const satisfies readonly (readonly [LeftRailMode, LucideIcon])[]
+
+/** For buttons that switch to and fro. The second press of a double click would switch back. */
+const once = (act: () => void) => ({ detail }: MouseEvent) => detail < 2 && act()
 
 function showHelp(): void {
   reportUsage({ type: 'helpOpened' })
@@ -66,7 +70,7 @@ export function LeftRail() {
       <RailButton
         icon={leftRailExpanded ? <PanelLeftClose /> : <PanelLeftOpen />}
         label={t(leftRailExpanded ? 'leftRail.collapseSidebar' : 'leftRail.expandSidebar')}
-        onClick={() => setLeftRailExpanded(!leftRailExpanded)}
+        onClick={once(() => setLeftRailExpanded(!leftRailExpanded))}
       />
     </nav>
   )
@@ -101,10 +105,10 @@ function LanguageSwitch() {
       label={name}
       hint={hint}
       aria-label={hint}
-      onClick={() => {
+      onClick={once(() => {
         setLocale(next)
         reportUsage({ type: 'languageChanged' })
-      }}
+      })}
     />
   )
 }
@@ -118,10 +122,10 @@ function ThemeSwitch() {
       icon={isDark ? <Sun /> : <Moon />}
       label={t(isDark ? 'viewer:leftRail.themeLight' : 'viewer:leftRail.themeDark')}
       hint={t(isDark ? 'theme.lightMode' : 'theme.darkMode')}
-      onClick={() => {
+      onClick={once(() => {
         toggleTheme()
         reportUsage({ type: 'themeChanged' })
-      }}
+      })}
     />
   )
 }
