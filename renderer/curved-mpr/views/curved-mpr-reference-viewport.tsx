@@ -79,8 +79,7 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
         }}
       >
         <div data-view className={styles.image} onPointerDownCapture={(event) => press(event, plane)} />
-        <Overlay plane={plane} isTarget={isTarget} />
-        <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
+        {/* Points that lie under these texts must still be seen. */}
         <div className={styles.texts}>
           <h2>
             {t(`mpr.planes.${plane}`)}
@@ -88,6 +87,8 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
           </h2>
           {isTarget && <DrawHint plane={plane} />}
         </div>
+        <Overlay plane={plane} isTarget={isTarget} />
+        <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
       </div>
       {/* The empty line keeps its height when the hint goes, or the image would jump. */}
       <p className={styles.hint}>{isTarget && t('curvedMpr.scrollHint')}</p>
@@ -106,7 +107,7 @@ function Overlay({ plane, isTarget }: { readonly plane: DrawPlane; readonly isTa
         ref={layer}
         className={styles.layer}
         // The point that was just set lies under the pointer and would catch the wheel, which is meant for the image.
-        onWheel={({ nativeEvent }) => layer.current?.previousElementSibling?.dispatchEvent(new WheelEvent(nativeEvent.type, nativeEvent))}
+        onWheel={({ nativeEvent }) => layer.current?.parentElement?.querySelector('[data-view]')?.dispatchEvent(new WheelEvent(nativeEvent.type, nativeEvent))}
       >
         {isTarget ? <CenterlineDrawOverlay plane={plane} picture={picture} /> : <Crosshairs plane={plane} picture={picture} />}
       </svg>
