@@ -241,7 +241,7 @@ it('moves nothing under the hand that has pressed a button, and keeps the keys w
   expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Hide study list')
 })
 
-it('keeps every button of the layout toolbar in sight in the smallest window', async () => {
+it('keeps the buttons of the layout toolbar and of the tools in sight in the smallest window', async () => {
   await page.setViewportSize({ width: 960, height: 640 })
   await page.getByRole('button', { name: 'Show details panel' }).click()
   await layout('Two viewports side by side').click()
@@ -252,6 +252,13 @@ it('keeps every button of the layout toolbar in sight in the smallest window', a
     return buttons.filter(({ place }) => place.left < room.left || place.right > room.right).map(({ name }) => name)
   })
   await expect.poll(hidden).toEqual([])
+  await page.getByRole('toolbar', { name: 'Viewport tools' }).getByRole('button', { name: 'Style' }).click()
+  const outOfReach = await page.getByRole('dialog', { name: 'Style' }).evaluate((panel) => [...panel.querySelectorAll('button')].filter((button) => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    return !button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  }).length)
+  expect(outOfReach).toBe(0)
+  await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Hide details panel' }).click()
   await page.setViewportSize({ width: 1280, height: 800 })
 })
