@@ -64,7 +64,8 @@ export function LinkButtons() {
             icon={<Icon />}
             pressed={views[link.name]}
             disabled={!views[link.name] && (!relations.includes(link.needs) || isHeldBack(link.name))}
-            onClick={() => setLink(link.name, !views[link.name])}
+            // The second press of a double click would switch back.
+            onClick={({ detail }) => detail < 2 && setLink(link.name, !views[link.name])}
           />
         )
       })}

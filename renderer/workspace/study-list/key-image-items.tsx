@@ -13,7 +13,14 @@ type KeyImagesToggleProps = RowProps & { readonly total: number; readonly isOpen
 export function KeyImagesToggle({ total, isOpen, onToggle, ...row }: KeyImagesToggleProps) {
   const { t } = useTranslation()
   return (
-    <button type="button" {...rowAttributes(3, row)} aria-expanded={isOpen} className={`${styles.keyImage} ${styles.keyImages}`} onClick={onToggle}>
+    <button
+      type="button"
+      {...rowAttributes(3, row)}
+      aria-expanded={isOpen}
+      className={`${styles.keyImage} ${styles.keyImages}`}
+      // The second press of a double click would fold the list again.
+      onClick={({ detail }) => detail < 2 && onToggle()}
+    >
       <ChevronRight aria-hidden />
       <Star aria-hidden className={styles.star} />
       <span>{t('keyImages.section', { total })}</span>
