@@ -72,15 +72,13 @@ function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
   const cell = useMeasuredCell()
   const element = useCellElement()
   const spacing = useSpacing()
-  const { drawing, wizard } = useActiveLesion()
-  const hasGrown = wizard !== null && (wizard.step === 5 || wizard.grownSlices > 0)
   const flow = useMemo(() => ({ cell, lesionId }), [cell, lesionId])
   return (
     <ThresholdFlow
       flow={flow}
       isReady={spacing?.ok === true}
       picture={<MethodPicture id="auto" size={64} />}
-      result={hasGrown ? <AutoResult /> : drawing.regions.size > 0 && <SaveControls method="auto" />}
+      result={<AutoResult />}
       cellElement={element}
       onCorrectWithSlice={onCorrectWithSlice}
     />
@@ -89,12 +87,13 @@ function AutoFlow({ lesionId, onCorrectWithSlice }: AutoFlowProps) {
 
 function AutoResult() {
   const result = useSliceVolume()
+  const { drawing, wizard, saved } = useActiveLesion()
+  const hasGrown = wizard !== null && (wizard.step === 5 || wizard.grownSlices > 0)
+  const view3d = hasGrown && <Lesion3dButton method="auto" canShow={(result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D} />
   return (
     <>
-      <TotalVolumeCard result={result} method="auto" />
-      <SaveControls method="auto">
-        <Lesion3dButton method="auto" canShow={(result?.outlinedCount ?? 0) >= LEAST_OUTLINES_3D} />
-      </SaveControls>
+      {hasGrown && <TotalVolumeCard result={result} method="auto" />}
+      {drawing.regions.size > 0 || saved ? <SaveControls method="auto">{view3d}</SaveControls> : view3d}
     </>
   )
 }

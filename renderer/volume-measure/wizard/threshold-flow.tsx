@@ -49,9 +49,9 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   const { step, seed, range, error, cut, leftOut } = wizard
   const figures = useFigures(flow)
   const summaries = useSummaries(flow, wizard, figures)
-  const [shown, setShown] = useState({ step, expanded: step })
-  // A card that the user has opened stays open until the method moves on to another step.
-  if (shown.step !== step) setShown({ step, expanded: step })
+  const [shown, setShown] = useState({ step, seed, expanded: step })
+  // A card that the user has opened stays open until the method moves on to another step, or begins again from a new seed.
+  if (shown.step !== step || shown.seed !== seed) setShown({ step, seed, expanded: step })
   useLeaving(flow)
   useOwnBrush(flow)
   useCompletedReport(flow, step === 5 ? figures : undefined)
@@ -62,13 +62,13 @@ export function ThresholdFlow({ flow, isReady, picture, result, cellElement, onC
   }
   // If the user opens an earlier step and confirms it unchanged, the method stays at its step. The next card must open
   // all the same.
-  const open = (expanded: WizardStep) => setShown({ step, expanded })
+  const open = (expanded: WizardStep) => setShown({ step, seed, expanded })
   const shared = { flow, wizard, isReady }
   const cards = [
     { id: 'seed', title: t('seed.title'), isDone: seed !== null, body: <SeedCard {...shared} picture={picture} /> },
     { id: 'range', title: t('range.title'), isDone: step > 2 && range !== null, body: <RangeCard {...shared} onContinue={() => open(3)} /> },
     { id: 'box', title: t('box.stepTitle'), isDone: step > 3 && hasBox(wizard), body: <BoxCard {...shared} onContinue={() => open(4)} /> },
-    { id: 'grow', title: t('grow.title'), isDone: step > 4 && wizard.grownSlices > 0, body: <GrowCard {...shared} /> },
+    { id: 'grow', title: t('grow.title'), isDone: step > 4 && wizard.grownSlices > 0, body: <GrowCard {...shared} onGrown={() => open(5)} /> },
     {
       id: 'correct', title: t('correct.title'), isDone: summaries.correct !== undefined,
       body: <CorrectionCard flow={flow} isReady={isReady} onOpenSlice={openSlice} />,

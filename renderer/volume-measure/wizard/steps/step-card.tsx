@@ -20,7 +20,8 @@ type StepCardProps = {
 /** One step of the semi-automatic method. A finished step is a single line, which opens it again. */
 export function StepCard({ number, title, isOpen, isDone, isExpanded, summary, onExpand, howTo, children }: StepCardProps) {
   const card = useRef<HTMLElement>(null)
-  const shows = isOpen && isExpanded
+  // Only a finished card has a line that opens it again, so the others never close.
+  const shows = isOpen && (isExpanded || !isDone)
   // A lesion with outlines drawn by hand is finished before the first step.
   const isFinished = isOpen && isDone
   // In a low panel, a newly opened card may be out of sight, so it is scrolled into view.

@@ -275,7 +275,7 @@ export const volumeMeasure = {
       title: '5 · Düzeltme',
       help: 'Ekle/Sil ile düzeltin. Ekle, fırçanın altını boyar; sonra aşağıda sonucu kaydedin. Hacim, siz düzelttikçe güncellenir.',
       volumeLine: '{{volume}} cm³ · {{n}} kesit',
-      volumePending: 'Hacim hesaplanıyor…',
+      volumePending: 'Hacim bekleniyor…',
       pen: 'Kalem',
       brush: 'Fırça',
       add: 'Ekle',
