@@ -226,6 +226,10 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await start('auto')
   await goTo(10)
   await press('Select seed')
+  await page.mouse.click(...(await placeOf([30, 48])))
+  // A new seed leads on as the first one did.
+  await press('Seed: slice 10')
+  await press('Select seed again')
   await page.mouse.click(...(await placeOf([40, 48])))
   await press('Continue')
   await drag([20, 28], [60, 68])

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
+import { useStore } from 'zustand'
 import { activeLesion, type Method, type WizardStep } from '../../lesions/index.ts'
-import { useActiveLesion, useLesions, usePen } from '../measured/use-measured-cell.ts'
+import { useActiveLesion, useLesions, useMeasuredCell, usePen } from '../measured/use-measured-cell.ts'
 import styles from './panel.module.css'
 
 const AUTO_STEPS = { 1: 'seed.prompt', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
@@ -8,8 +9,10 @@ const AUTO_BUSY = { picking: 'seed.waiting', drawingBox: 'box.drawing', growing:
 
 /** What the user does next, in one line. In a small cell it is all that stays of the panel while the pointer is on the image. */
 export function NextStep({ method }: { readonly method: Method }) {
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.planeGuard' })
+  const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
   const steps = { abc: useAbcStep(), slice: useSliceStep(), auto: useAutoStep() }
-  return <p className={styles.next} data-qa="next-step">{steps[method]}</p>
+  return <p className={styles.next} data-qa="next-step">{isRebuilt ? t('backToOriginal') : steps[method]}</p>
 }
 
 function useAbcStep(): string {
