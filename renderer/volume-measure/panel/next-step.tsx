@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { activeLesion, type Method, type WizardStep } from '../../lesions/index.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, usePen } from '../measured/use-measured-cell.ts'
+import { useIsSaved } from '../saving/use-results.ts'
 import styles from './panel.module.css'
 
 const AUTO_STEPS = { 1: 'seed.prompt', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
@@ -19,10 +20,12 @@ function useAbcStep(): string {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const { lines, marks } = useActiveLesion().drawing
   const pen = usePen()
+  const isSaved = useIsSaved()
   if (pen === 'a' || pen === 'b') return t(`abc.${pen}.title`)
   if (!lines.a) return t('abc.a.draw')
   if (!lines.b) return t('abc.b.draw')
-  return t(marks.first && marks.last ? 'result.save' : 'abc.c.title')
+  if (!marks.first || !marks.last) return t('abc.c.title')
+  return t(isSaved ? 'result.nameSaved' : 'result.save')
 }
 
 function useSliceStep(): string {
