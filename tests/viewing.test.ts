@@ -317,4 +317,7 @@ it('leaves the button for the next phase under the pointer where a phase cannot 
   await page.getByRole('button', { name: 'Try again' }).waitFor()
   await press()
   await page.getByText('Phase 3 / 3', { exact: true }).last().waitFor()
+  // Two quick presses are two steps, though the bar belongs to another cell after the first.
+  await page.getByRole('button', { name: 'Previous phase' }).dblclick()
+  await page.getByText('Phase 1 / 3', { exact: true }).last().waitFor()
 })

@@ -32,7 +32,7 @@ function Bar({ phaseIndex, phaseCount, availableCount, isActive, onChange }: Pha
   useKeys('cell', { phase: (press) => ask(phaseIndex + (press === PREVIOUS ? -1 : 1)) }, isActive)
 
   return (
-    <div role="group" aria-label={t('phase.group')} aria-disabled={disabled} className={styles.bar} data-on-image>
+    <div role="group" aria-label={t('phase.group')} aria-disabled={disabled} className={styles.bar} data-on-image data-repeats>
       <IconButton
         label={t('phase.prev')}
         disabled={disabled || shown <= 1}
