@@ -5,18 +5,22 @@ import { endAll } from '../../ui/index.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
 import { placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
-import { useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
+import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { isShown, NONE_SHOWN } from './shown-saved.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
 import { isEmpty } from '../saving/unsaved.ts'
 
+/** In narrower cells the list would cover the panel in which the lesion opens. */
+const ROOM_FOR_BOTH_PX = 650
+
 type Panel = { readonly isOpen: boolean; readonly open: () => void }
 
 /** The saved lesions of the study, as far as a cell lists them, shows them on its image and opens them again. */
 export function useSavedLesions(panel: Panel) {
   const cell = useMeasuredCell()
+  const element = useCellElement()
   const { studyInstanceUID, seriesInstanceUID } = useMeasuredSeries()
   const stack = useStack()
   const { state } = resultsOfStudy(studyInstanceUID)
@@ -48,6 +52,7 @@ export function useSavedLesions(panel: Panel) {
     const begin = () => {
       if (!openSaved(cell, record)) return
       if (!panel.isOpen) panel.open()
+      if (element && element.clientWidth < ROOM_FOR_BOTH_PX) setListOpen(false)
       goTo(record)
     }
     if (wayToOpen(record, cell.lesions.getState()).type === 'active') leaveLesions({ cells: [cell], scope: 'active' }, begin)
