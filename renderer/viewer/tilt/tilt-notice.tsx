@@ -34,18 +34,20 @@ export function GantryTiltNotice({ seriesInstanceUID, instances, isLoading, show
   }, [isHidden, angleBucket])
   if (isHidden) return null
 
-  const { notice, refusal } = gantryTiltNotice({ isLoading, shown, isWanted: choice?.correct === true, failureReason: choice?.failureReason })
-  const chooseCorrection = (correct: boolean) => (
-    <Button onClick={() => setGantryTiltCorrection(seriesInstanceUID, correct)}>
-      {t(correct ? 'mpr.gantryTilt.correct' : 'mpr.gantryTilt.useOriginal')}
-    </Button>
-  )
+  const isWanted = choice?.correct === true
+  const { notice, refusal } = gantryTiltNotice({ isLoading, shown, isWanted, failureReason: choice?.failureReason })
+  // Without a volume, the correction may be what has failed.
+  const canTakeBack = shown ? notice === 'corrected' : isWanted
   return (
     <Notice
       tone={notice === 'corrected' ? 'calm' : 'warning'}
       action={notice !== 'working' && (
         <>
-          {notice === 'corrected' ? chooseCorrection(false) : !refusal && chooseCorrection(true)}
+          {!refusal && (
+            <Button onClick={() => setGantryTiltCorrection(seriesInstanceUID, !canTakeBack)}>
+              {t(canTakeBack ? 'mpr.gantryTilt.useOriginal' : 'mpr.gantryTilt.correct')}
+            </Button>
+          )}
           <Button onClick={() => dismissed.setState((series) => new Set([...series, seriesInstanceUID]), true)}>{t('mpr.gantryTilt.dismiss')}</Button>
         </>
       )}

@@ -67,3 +67,17 @@ it('counts no later failure, neither of the views nor of another tilt correction
   await vi.waitUntil(() => reloaded.state.getState().failure)
   expect(counted()).toEqual([])
 })
+
+it('tries again after a failure when the user switches the tilt correction of this series', async () => {
+  mocked.loadMprVolume.mockRejectedValueOnce(new Error())
+  const { state } = await opened('mpr')
+  counted()
+  // The choice for another series has changed.
+  mocked.choiceChanged()
+  expect(state.getState().failure).toBe('load')
+  mocked.isWanted = true
+  mocked.choiceChanged()
+  expect(state.getState()).toMatchObject({ failure: undefined, progress: {} })
+  await vi.waitUntil(() => state.getState().volume)
+  expect(counted()).toEqual([])
+})

@@ -66,24 +66,27 @@ const LEAST_SLICES = 64
 
 export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels, gpu }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))
-  let openedAt = 0
+  /** Set until it is known whether the window could open. */
+  let openedAt: number | undefined
   let slices = slicesWithin(getSeriesFrameCount({ instances }))
   let held: readonly SeriesVolume[] = []
-  let loading: { readonly abort: AbortController; readonly corrects: boolean } | undefined
+  let loading: AbortController | undefined
+  /** Whether the load that began last was to correct the gantry tilt. */
+  let corrects = false
 
   const stopLoading = () => {
-    loading?.abort.abort()
+    loading?.abort()
     loading = undefined
   }
   /**
    * Only the first load counts as opening the window; later ones come from the user switching the tilt correction. Of curved MPR,
    * only series that form no volume are counted.
    */
-  const isCounted = (reason?: string) => held.length === 0 && (kind !== 'curvedMpr' || reason === 'geometry')
+  const isCounted = (reason?: string) => openedAt !== undefined && (kind !== 'curvedMpr' || reason === 'geometry')
   const reportOpening = (result: 'ok' | 'fail', reason?: 'geometry' | 'memory' | 'other') => {
-    if (!isCounted(reason)) return
-    const durationMs = performance.now() - openedAt
-    reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
+    const durationMs = performance.now() - (openedAt ?? 0)
+    if (isCounted(reason)) reportUsage({ type: 'volumeOpened', kind, result, reason, durationMs, ...gpu })
+    openedAt = undefined
   }
   const reportStrain = (level: 'warn' | 'fail') => {
     if (isCounted()) reportUsage({ type: 'volumeStrain', level })
@@ -107,11 +110,10 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
 
   async function load(): Promise<void> {
     stopLoading()
-    const abort = new AbortController()
-    const { signal } = abort
-    const correctGantryTilt = wantsGantryTiltCorrection(seriesInstanceUID)
-    loading = { abort, corrects: correctGantryTilt }
-    state.setState({ progress: { loaded: 0, total: 0 } })
+    loading = new AbortController()
+    const { signal } = loading
+    corrects = wantsGantryTiltCorrection(seriesInstanceUID)
+    state.setState({ failure: undefined, progress: { loaded: 0, total: 0 } })
     const monitor = createMprStrainMonitor({
       signal,
       getMemoryUsage: vexa.getMemoryUsage,
@@ -128,7 +130,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       state.setState({ progress: { loaded, total, growing } })
     }
     try {
-      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt, onProgress, mostSlices: slices })
+      const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt: corrects, onProgress, mostSlices: slices })
       if (signal.aborted) return volume.release()
       // The graphics take a growing volume little by little, and the monitor watches that. Others come to them as a whole, only now.
       const memory = kind === 'mpr' ? undefined : await vexa.getMemoryUsage().catch(() => undefined)
@@ -158,9 +160,9 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     void load()
   }
   const followChoice = () => {
-    const { volume, failure } = state.getState()
+    const { volume } = state.getState()
     const isShownWanted = volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
-    if (failure || (loading ? loading.corrects === wantsGantryTiltCorrection(seriesInstanceUID) : isShownWanted)) return
+    if (loading || !volume ? corrects === wantsGantryTiltCorrection(seriesInstanceUID) : isShownWanted) return
     if (!isShownWanted) return void load()
     stopLoading()
     state.setState({ volume }, true)
