@@ -37,6 +37,8 @@ const HEADLESS = 'later/Chest40'
 let program: RunningProgram
 let page: Page
 const cut = (file: string, end: number) => ({ [file]: JANE[file]!.subarray(0, end) })
+/** The list counts the slices that are loaded in the same way. */
+const onSlice = (slice: number) => page.getByRole('region', { name: 'Viewport' }).getByText(`${slice} / 40`, { exact: true })
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
@@ -44,7 +46,7 @@ beforeAll(async () => {
   page = program.page
   await page.getByText('Images: 2,139').waitFor()
   await chooseSeries(page, 'Head')
-  await page.getByText('1 / 40', { exact: true }).waitFor()
+  await onSlice(1).waitFor()
 })
 
 afterAll(() => program?.close())
@@ -54,7 +56,7 @@ it('does not call an image missing that is on screen', async () => {
   await missing.waitFor()
   await lay({ [LATE_ON_SCREEN]: JANE[LATE_ON_SCREEN]! })
   await page.keyboard.press('End')
-  await page.getByText('40 / 40', { exact: true }).waitFor()
+  await onSlice(40).waitFor()
   await missing.waitFor({ state: 'detached' })
   await page.keyboard.press('Home')
 })
@@ -131,9 +133,9 @@ it('exports nothing of them', async () => {
 it('goes on as before once the first files are back', async () => {
   await lay(JANE)
   await page.getByRole('button', { name: 'Try again' }).click()
-  await page.getByText('1 / 40', { exact: true }).waitFor()
+  await onSlice(1).waitFor()
   await chooseSeries(page, 'Knee')
-  await page.getByText('1 / 40', { exact: true }).waitFor()
+  await onSlice(1).waitFor()
   await page.getByText('#8 Letter').click()
   await page.getByText('Letter on Doe^Jane').waitFor()
   expect(await page.getByText(CHANGED).count()).toBe(0)
