@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useRef, type CSSProperties, type FocusEvent, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { keepTextsUncovered, type ImageId } from '../imaging/index.ts'
@@ -35,6 +35,12 @@ const BARS_SHARE = 0.4
 function notePointer({ currentTarget: image, clientX, clientY }: PointerEvent<HTMLElement>): void {
   const { left, bottom, height } = image.getBoundingClientRect()
   image.toggleAttribute('data-near-controls', clientX < left + PLANES_PX || clientY > bottom - height * BARS_SHARE)
+}
+
+/** They also show while the Tab key has led to one of them. The style sheet could tell so itself, but would look for it with every new image. */
+function noteFocus({ type, target, currentTarget: image }: FocusEvent<HTMLElement>): void {
+  const isOnControl = target.matches(':focus-visible') && target.closest(`.${styles.bottomBars}, .${styles.planes}`) !== null
+  image.toggleAttribute('data-focuses-controls', type === 'focus' && isOnControl)
 }
 
 type DicomViewportProps = {
@@ -80,8 +86,11 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
         ref={frame}
         className={`dark ${styles.image} ${isActive ? styles.active : ''} ${isAlone ? styles.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
         style={{ '--bars': bars } as CSSProperties}
+        data-has-bars={bars > 0 || undefined}
         inert={isExporting}
         onPointerMove={notePointer}
+        onFocus={noteFocus}
+        onBlur={noteFocus}
         onWheel={(event) => passWheel(event, host.current!)}
       >
         <div ref={host} className={`ov-stack-viewport ${styles.canvasHost}`} data-qa="stack-viewport" />
