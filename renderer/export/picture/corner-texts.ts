@@ -1,4 +1,5 @@
 /** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
+import { outlineTexts } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, type OverlayContext } from '../../viewer/index.ts'
 import type { PlacedTexts, TextBox } from './side-letters.ts'
@@ -69,12 +70,7 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
     context.save()
     context.font = `${fontSize}px ${FONT}`
     context.textBaseline = 'top'
-    context.shadowColor = 'rgba(0,0,0,0.9)'
-    context.shadowBlur = 4
-    // On white parts of an image, the shadow alone would leave the texts unreadable.
-    context.strokeStyle = 'rgba(0,0,0,0.6)'
-    context.lineWidth = fontSize / 5
-    context.lineJoin = 'round'
+    outlineTexts(context, fontSize)
     for (const { text, colour, left, top } of written) {
       context.fillStyle = colour
       context.strokeText(text, left, top)

@@ -3,6 +3,8 @@
  * `nameInPicture`.
  */
 
+import { outlineTexts } from '../../imaging/index.ts'
+
 /** Props for an element whose text belongs into the picture, as it is on screen. */
 export const inPicture = { 'data-in-picture': 'text' } as const
 
@@ -57,12 +59,7 @@ function nameIn({ innerText: name }: HTMLElement): Paint {
     context.font = `600 ${size}px system-ui, sans-serif`
     context.textAlign = 'left'
     context.textBaseline = 'top'
-    context.shadowColor = 'rgba(0,0,0,0.9)'
-    context.shadowBlur = 4
-    // On white parts of an image, the shadow alone would leave the name unreadable.
-    context.strokeStyle = 'rgba(0,0,0,0.6)'
-    context.lineWidth = size / 5
-    context.lineJoin = 'round'
+    outlineTexts(context, size)
     context.strokeText(name, left, top)
     context.fillStyle = 'rgba(255,255,255,0.92)'
     context.fillText(name, left, top)
