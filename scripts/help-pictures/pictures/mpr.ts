@@ -43,6 +43,8 @@ export const MPR_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await goToBleeding(page)
       await page.getByRole('button', { name: 'MPR layout' }).click()
+      // In another language the next button is under the pointer, and would show its tooltip.
+      await page.mouse.move(900, 400)
       return around([page.getByRole('button', { name: 'MPR layout' }), page.getByRole('menu')], 20)
     },
   },
