@@ -1,10 +1,14 @@
-/** `npm test` runs all checks, from the types to the whole program, and ends with one line that sums them up. */
+/**
+ * `npm test` runs all checks, from the types to the whole program, and ends with one line that sums them up. `npm run check` leaves
+ * out what needs the built program, and takes half a minute.
+ */
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { installPackages, prepareBrowser, prepareProgram, root } from './prepare.mjs'
 
+const isQuick = process.argv[2] === 'quick'
 await installPackages()
 
 const bin = (name) => path.join(root, 'node_modules', name)
@@ -43,16 +47,18 @@ const count = (name, { ok, output }) => {
 
 // These go on beside the tests, and are counted after them, where a fault is seen.
 const checked = Promise.all(Object.entries(checks).map(async ([name, check]) => [name, await check()]))
-const built = await prepareProgram().then(() => ({ ok: true }), (error) => ({ ok: false, output: String(error.stack ?? error) }))
-count('production build', built)
+const build = () => prepareProgram().then(() => ({ ok: true }), (error) => ({ ok: false, output: String(error.stack ?? error) }))
+const built = isQuick ? undefined : await build()
+if (built) count('production build', built)
 
-if (built.ok) {
+if (built?.ok !== false) {
   const folder = mkdtempSync(path.join(tmpdir(), 'orvelle-report-'))
   const report = path.join(folder, 'report.json')
-  const env = { ORVELLE_BROWSER: await prepareBrowser() }
+  const env = isQuick ? {} : { ORVELLE_BROWSER: await prepareBrowser() }
+  const projects = isQuick ? ['--project=toolkit', '--project=unit'] : []
   const run = spawn(
     process.execPath,
-    [bin('vitest/vitest.mjs'), 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
+    [bin('vitest/vitest.mjs'), 'run', ...projects, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
     { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], env: { ...process.env, ...env } },
   )
   const code = await new Promise((resolve) => run.once('exit', resolve))
