@@ -89,7 +89,10 @@ it('says how far each series and the whole disc are, how long that will take, an
   const { page } = program
   const foot = page.getByRole('contentinfo')
   const whole = foot.getByRole('progressbar')
-  await whole.waitFor()
+  // Here the figures have no room beside the bar.
+  await page.setViewportSize({ width: 1024, height: 700 })
+  await whole.hover()
+  await page.getByRole('tooltip').getByText(/\d+ \/ \d+ files/).waitFor()
   const series = page.getByRole('treeitem', { name: /Series A/ }).getByRole('progressbar', { name: 'Loading slices' })
   await expect.poll(async () => Number(await series.getAttribute('aria-valuenow'))).toBeGreaterThan(5)
   expect(await series.getAttribute('aria-valuemax')).toBe(String(SLICES))

@@ -260,6 +260,14 @@ it('keeps the buttons of the layout toolbar and of the tools in sight in the sma
   expect(outOfReach).toBe(0)
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Hide details panel' }).click()
+
+  await page.setViewportSize({ width: 1024, height: 640 })
+  const foot = page.getByRole('contentinfo')
+  const path = (await foot.getByText(folder).locator('..').boundingBox())!
+  const about = (await foot.getByText('Not for diagnosis').boundingBox())!
+  const atPath = await page.evaluate(([x, y]) => document.elementFromPoint(x!, y!)?.textContent, [path.x + path.width - 2, path.y + path.height / 2])
+  expect(atPath).toBe(folder)
+  expect(path.x + path.width).toBeLessThanOrEqual(about.x)
   await page.setViewportSize({ width: 1280, height: 800 })
 })
 

@@ -35,13 +35,16 @@ function RunningScan() {
       <span role="status" className={styles.text} {...tooltip(activity)}>
         {activity}
       </span>
-      <div className={styles.bar}>
-        <ProgressBar label={activity} value={unpacking ? unpacking.done / unpacking.total : scannedShare(progress)} />
+      {/* The bar belongs to it, since the figures themselves need a wide window. */}
+      <div className={styles.amount} {...tooltip([counts, times].filter(Boolean).join(' · '))}>
+        <div className={styles.bar}>
+          <ProgressBar label={activity} value={unpacking ? unpacking.done / unpacking.total : scannedShare(progress)} />
+        </div>
+        <span className={styles.figures}>
+          {counts && <span className={styles.counts}>{times ? `${counts} · ` : counts}</span>}
+          {times}
+        </span>
       </div>
-      <span className={styles.figures} {...tooltip([counts, times].filter(Boolean).join(' · '))}>
-        {counts && <span className={styles.counts}>{times ? `${counts} · ` : counts}</span>}
-        {times}
-      </span>
       {progress.slowOpenHint && (
         <>
           <TriangleAlert aria-hidden className={styles.slow} />

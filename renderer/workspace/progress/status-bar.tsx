@@ -19,10 +19,11 @@ export function StatusBar() {
   const path = useScanSession(shownPath)
   return (
     <footer className={styles.bar}>
-      <div className={styles.source}>
+      {/* Where there is no room for the path, the tooltip still has it. */}
+      <div className={styles.source} {...(path && tooltip(path))}>
         <Status />
         {path && (
-          <span className={styles.path} {...tooltip(path)}>
+          <span className={styles.path}>
             {/* A path that is too long is cut off at its front by writing it from right to left. The element keeps its
                 slashes in order all the same. */}
             <bdi>{path}</bdi>
@@ -53,10 +54,11 @@ function Status() {
   const index = useScanSession((session) => session.index)
   if (status === 'done' && !index?.patients.length) return null
   const texts = { idle: t('statusBar.ready'), scanning: t('statusBar.scanning'), error: t('statusBar.error') }
+  const text = status === 'done' ? t('statusBar.indexed', countIndex(index!)) : texts[status]
   return (
     <span className={styles.status} data-status={status}>
       {MARKS[status]}
-      <span>{status === 'done' ? t('statusBar.indexed', countIndex(index!)) : texts[status]}</span>
+      <span {...tooltip(text)}>{text}</span>
     </span>
   )
 }
