@@ -5,13 +5,15 @@ import { useStore } from 'zustand'
 import { countMissingFrames } from '#shared/images/instance-predicates.ts'
 import { MAX_FRAMES_PER_FILE } from '#shared/settings/limits.ts'
 import { imageIdsOfInstance } from '../../imaging/index.ts'
-import { calibrations, isCalibrated, toolHint, toolOf, type ToolId } from '../../tools/index.ts'
+import { calibrations, isCalibrated, toolOf, type ToolId } from '../../tools/index.ts'
 import { formatMeasured, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
-import styles from './cell-header.module.css'
+import { useInstances, useIsActive, usePatientTexts } from '../cell/use-cell.ts'
+import { linkedViews } from '../layers/linked-views.ts'
 import type { LiveImage } from '../state/cell-state.ts'
-import { useInstances, usePatientTexts } from '../cell/use-cell.ts'
+import styles from './cell-header.module.css'
 import { LiveText } from './live-text.tsx'
+import { mouseHint } from './mouse-hint.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { Cell } from '../cell/cell.ts'
 
@@ -21,6 +23,9 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
   const activeTool = useStore(cell.tools.activeTool)
   const isLoading = useStore(cell.loader.state, ({ phase }) => phase === 'loading')
   const warnings = useWarnings(cell, activeTool)
+  const isActive = useIsActive(cell)
+  const picksPoint = useStore(linkedViews, ({ cursor }) => cursor) && isActive
+  const hint = useStore(cell.lesions, (lesions) => mouseHint({ activeTool, lesions, picksPoint }, t))
   const { modality, seriesDescription } = usePatientTexts(cell)
   const meta = useMemo(() => {
     const series = isolated(displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault')))
@@ -29,8 +34,10 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
 
   return (
     <div className={`viewerToolbar ${styles.header}`}>
-      <LiveText className={`viewerMeta ${styles.meta}`} source={cell.image} text={meta} />
-      <span className={`viewerHint ${styles.hint}`}>{toolHint(activeTool, t)}</span>
+      <div className={styles.facts}>
+        <LiveText className={`viewerMeta ${styles.meta}`} source={cell.image} text={meta} {...tooltip('')} />
+        <span className={`viewerHint ${styles.hint}`} {...tooltip(hint)}>{hint}</span>
+      </div>
       {warnings.length > 0 && (
         <span role="status" className={`viewerMeasureWarning ${styles.warning}`} {...tooltip(warnings.join('\n'))}>
           <TriangleAlert aria-hidden />

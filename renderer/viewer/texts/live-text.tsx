@@ -9,7 +9,7 @@ type LiveTextProps<T> = Omit<ComponentProps<'span'>, 'children'> & {
 /** The text changes at most this often. Nobody could read it any faster, and each change costs as much time as an image. */
 const READABLE_MS = 100
 
-/** Shows a text that changes often. It is written straight into the page without React. An empty text takes no room. */
+/** Shows a text that changes often. It is written straight into the page without React. An empty text takes no room. A tooltip follows the text. */
 export function LiveText<T>({ source, text, ...rest }: LiveTextProps<T>) {
   const element = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
@@ -23,6 +23,7 @@ export function LiveText<T>({ source, text, ...rest }: LiveTextProps<T>) {
       const next = text(source.getState())
       if (!node || node.textContent === next) return
       node.textContent = next
+      if (node.dataset.tooltip !== undefined) node.dataset.tooltip = next
       node.hidden = next === ''
     }
     write()
