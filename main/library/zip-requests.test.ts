@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { access, mkdir, mkdtemp, open, readdir, readFile, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ZipFile } from 'yazl'
 import type { ZipExtractionResult } from '#shared/studies/library-records.ts'
@@ -144,13 +145,14 @@ test('what is damaged is named each time, and the rest is there', async () => {
   }
 })
 
-test('an archive full of one name is no trap', async () => {
+test('an archive full of names that become one is no trap', async () => {
   const zip = new ZipFile()
-  for (let count = 0; count < 20_000; count++) zip.addBuffer(Buffer.alloc(0), 'x', { compress: false })
+  const names = Array.from({ length: 5000 }, (_, index) => `${'x'.repeat(251)}${index + 1000}`)
+  for (const name of [...names, ...names]) zip.addBuffer(Buffer.alloc(0), name, { compress: false })
   zip.end()
   await writeFile(zipPath, zip.outputStream)
   const { scanRoot } = await openedZip()
-  expect(await readdir(scanRoot)).toHaveLength(20_000)
+  expect(await readdir(scanRoot)).toHaveLength(10_000)
 })
 
 test.each<[string, string, () => Promise<Buffer>]>([
@@ -162,6 +164,15 @@ test.each<[string, string, () => Promise<Buffer>]>([
       const archive = await makeZip([1, 2, 3].map((number) => ({ name: `${number}`, content: Buffer.alloc(5000) })))
       for (let at = 0; (at = archive.indexOf(Buffer.from([0x88, 0x13, 0, 0]), at)) >= 0; at++) archive.writeUInt32LE(2 ** 32 - 2, at)
       return archive
+    },
+  ],
+  ['a thousand folders in each other', 'zipTooLarge', () => makeZip([good, { name: 'a/'.repeat(1000) }])],
+  [
+    'folders whose paths would fill the memory', 'zipTooLarge', () => {
+      const zip = new ZipFile()
+      for (let count = 0; count < 700; count++) zip.addEmptyDirectory(`${count}/${`${'x'.repeat(39)}/`.repeat(95)}`)
+      zip.end()
+      return buffer(zip.outputStream)
     },
   ],
   [

@@ -13,6 +13,7 @@ import { findZipBounds, type ZipBounds } from './zip-bounds.ts'
 const READ_AHEAD_BYTES = 256 * 1024
 const CHUNK_BYTES = 1024 * 1024
 const SMALL_BYTES = 64 * 1024
+const MAX_FURTHER_FIELDS = 50
 
 /** Takes half the time of the `writeFile` that answers a promise, which matters with tens of thousands of files. */
 const writeSmallFile = promisify(writeFileWithCallback)
@@ -113,6 +114,8 @@ async function* readDirectory(zip: ZipFile, { start, directoryEnd }: ZipBounds):
   countOn()
   for await (const entry of zip.eachEntry()) {
     countOn()
+    // Real entries have a few further fields. Those of a hostile archive would fill the memory.
+    entry.extraFields.splice(MAX_FURTHER_FIELDS)
     if (hasWrappedOffsets) {
       let offset = entry.relativeOffsetOfLocalHeader
       while (offset < free) offset += OFFSETS

@@ -11,6 +11,10 @@ import { ZipExtractGuardError } from './zip-guard-error.ts'
 const MAX_NAME_BYTES = 255
 const MAX_ENDING_BYTES = 32
 
+/** What no real archive comes near. A small file can ask for so many folders in each other that their paths fill the memory. */
+const MAX_DEPTH = 100
+const MAX_CHARS_OF_PATHS = 500 * MAX_ZIP_ENTRIES
+
 /** The name with a mark before its ending, cut where it would be too long for a file. */
 function fitName(name: string, mark = ''): string {
   if (!mark && Buffer.byteLength(name) <= MAX_NAME_BYTES) return name
@@ -53,13 +57,16 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
   const lost: string[] = []
   let bytes = 0
   let entries = 0
+  let charsOfPaths = 0
   for await (const entry of archive.entries()) {
-    if (++entries > MAX_ZIP_ENTRIES) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
-    if (stretch.isOver()) await stretch.next()
     const name = entryName(entry)
+    const segments = name.split(/[\\/]/)
+    charsOfPaths += name.length
+    if (++entries > MAX_ZIP_ENTRIES || segments.length > MAX_DEPTH || charsOfPaths > MAX_CHARS_OF_PATHS) throw new ZipExtractGuardError('ZIP_ENTRY_COUNT_EXCEEDED')
+    if (stretch.isOver()) await stretch.next()
     const destination = resolveSafeZipEntryPath(folder, name)
     if (!destination) throw new ZipExtractGuardError('ZIP_SLIP_PATH')
-    if (name.split(/[\\/]/).some(isSystemLeftover)) continue
+    if (segments.some(isSystemLeftover)) continue
     const isFolder = name.endsWith('/')
     // A disc's own viewer program may bring links; no image is lost with them.
     if (!isFolder && isLink(entry)) continue
@@ -70,6 +77,7 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
     }
     for (let needed = isFolder ? destination : path.dirname(destination); !folders.has(needed) && needed !== folder; needed = path.dirname(needed)) {
       folders.add(needed)
+      charsOfPaths += needed.length
     }
     if (isFolder) continue
 
@@ -85,8 +93,9 @@ export async function planExtraction(archive: ZipArchive, folder: string): Promi
   const files = new Map<string, ZipEntry>()
   for (const [destination, entry] of found) {
     if (stretch.isOver()) await stretch.next()
-    const key = pathKey(destination)
     const { dir, base } = path.parse(destination)
+    // Long names can become one when they are cut to make room for a number. Counted each by itself, all of them would try all numbers.
+    const key = pathKey(path.join(dir, fitName(base, ` (${MAX_ZIP_ENTRIES})`)))
     let file = destination
     for (let copy = copies.get(key) ?? 2; taken.has(pathKey(file)); copies.set(key, ++copy)) file = path.join(dir, fitName(base, ` (${copy})`))
     taken.add(pathKey(file))
