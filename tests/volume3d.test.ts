@@ -390,6 +390,12 @@ it('shows an MR series of enough slices, and warns before its picture leaves the
   await view.getByRole('radio', { name: 'MIP' }).click()
   expect(Math.min(...(await lit()))).toBeGreaterThan(5)
   expect(await button('Volumes').getAttribute('aria-disabled')).toBe('true')
+  // Where the exit has no room beside the other buttons, it takes the hint along into the next row.
+  await view.setViewportSize({ width: 1200, height: 430 })
+  const hint = (await view.getByRole('toolbar').getByRole('status').getByText('rotate').boundingBox())!
+  const exit = (await button('Exit 3D').boundingBox())!
+  expect([hint.width > 100, Math.abs(hint.y + hint.height / 2 - exit.y - exit.height / 2) < 3]).toEqual([true, true])
+  await view.setViewportSize({ width: 1300, height: 430 })
 
   // The card lies over the picture, but what the hand does there is not meant for the volume.
   const before = await lit()

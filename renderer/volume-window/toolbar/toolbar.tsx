@@ -42,18 +42,20 @@ export function Toolbar({
       onMouseDown={leaveFocus} {...(hasEveryTooltip && withEveryTooltip)}
     >
       {children}
-      {hint && (
-        <div role="status" className={styles.hint} {...tooltip(message ?? hint)}>
-          <span className={message && styles.message}>{message ?? hint}</span>
-        </div>
-      )}
-      {isExitFolded ? (
-        <IconButton label={exitLabel} icon={<LogOut />} onClick={onExit} />
-      ) : (
-        <Button onClick={onExit} {...tooltip(exitLabel)}>
-          {exitLabel}
-        </Button>
-      )}
+      <div className={styles.end}>
+        {hint && (
+          <div role="status" className={styles.hint} {...tooltip(message ?? hint)}>
+            <span className={message && styles.message}>{message ?? hint}</span>
+          </div>
+        )}
+        {isExitFolded ? (
+          <IconButton label={exitLabel} icon={<LogOut />} onClick={onExit} />
+        ) : (
+          <Button onClick={onExit} {...tooltip(exitLabel)}>
+            {exitLabel}
+          </Button>
+        )}
+      </div>
     </header>
   )
 }
