@@ -299,6 +299,8 @@ it('takes back the last thing done, be it a cut or an arrow, and gives up a loop
   }
 
   await button('Scalpel (freehand cut)').click()
+  // Between the rods is nothing to see, and so nothing to cut.
+  await drag([-20, -60], [20, -60], [20, 60], [-20, 60])
   const { x, y } = (await view.locator('#volume3d-view').boundingBox())!
   await view.mouse.move(x + 300, y + 100)
   await view.mouse.down()

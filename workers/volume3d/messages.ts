@@ -73,6 +73,8 @@ export type ToPainter =
   | { readonly type: 'lesions'; readonly lesions: readonly (readonly LesionSlice[])[] }
   /** Asks for the tissue that is seen in line with the point. */
   | { readonly type: 'pick'; readonly id: number; readonly point: Vector3 }
+  /** Asks whether the cut would take away anything with a value above this one. */
+  | { readonly type: 'test'; readonly id: number; readonly cut: Cut; readonly above: number }
 
 export type FromPainter =
   /** `range` is measured in MR volumes and null for all others. `highest` is the highest value in the volume. */
@@ -85,5 +87,6 @@ export type FromPainter =
   /** The lesions of the last `lesions` message can be seen. */
   | { readonly type: 'marked' }
   | { readonly type: 'picked'; readonly id: number; readonly point: Vector3 | undefined }
+  | { readonly type: 'tested'; readonly id: number; readonly takesTissue: boolean }
   | { readonly type: 'graphics'; readonly areLost: boolean }
   | { readonly type: 'failed'; readonly error: unknown }

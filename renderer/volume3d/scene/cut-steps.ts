@@ -2,7 +2,8 @@
 import { recordOwnStep } from '../../tools/index.ts'
 import type { Outline } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
-import { takesAway } from './loop-hits.ts'
+import { seenAbove, takesAway } from './loop-hits.ts'
+import { takesTissue } from './show-volume.ts'
 import { changeScene, sceneNow, toDraw, type VolumeScene } from './volume-scene.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
@@ -45,9 +46,11 @@ export function changeCuts(change: Parameters<typeof changeScene>[0]): void {
   finish()
 }
 
-/** Cuts away everything that is seen inside the outline, in pixels of the view as it is now. */
-export const cutFreehand = (outline: Outline): void =>
-  changeCuts(({ cuts, eye, size, grid }) => {
-    const cut = { outline, eye, ...size, grid }
-    return takesAway(cut, cuts) ? { cuts: [...cuts, cut] } : {}
-  })
+/** Cuts away everything that is seen inside the outline, in pixels of the view as it is now. A loop that takes nothing away is no cut. */
+export async function cutFreehand(outline: Outline): Promise<void> {
+  const scene = sceneNow()
+  if (!scene) return
+  const { cuts, eye, size, grid } = scene
+  const cut = { outline, eye, ...size, grid }
+  if (takesAway(cut, cuts) && (await takesTissue(cut, seenAbove(scene)))) changeCuts((now) => ({ cuts: [...now.cuts, cut] }))
+}

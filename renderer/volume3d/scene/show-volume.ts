@@ -6,7 +6,7 @@ import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { reportUsage, type ErrorArea } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
-import type { ToPainter } from '../../../workers/volume3d/messages.ts'
+import type { Cut, ToPainter } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
 import { startPainter, type Painter } from './painter-thread.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
@@ -49,8 +49,10 @@ type Shown = Omit<VolumeKind, 'grid'> & {
 let painter: Painter | undefined
 /** The scene of the last volume, from which the next one goes on. All volumes of a page belong to the same series. */
 let left: VolumeScene | null = null
+/** What the thread was asked and has not answered yet. */
 const picks = new Map<number, (point: Vector3 | undefined) => void>()
-let lastPick = 0
+const tests = new Map<number, (takesTissue: boolean) => void>()
+let lastQuestion = 0
 
 const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
 
@@ -100,6 +102,10 @@ export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFai
       picks.get(id)?.(point)
       picks.delete(id)
     },
+    tested({ id, takesTissue }) {
+      tests.get(id)?.(takesTissue)
+      tests.delete(id)
+    },
     marked: () => changeScene({ isMarking: false }),
     cutting: ({ share }) => changeScene({ cutting: share }),
     graphics({ areLost }) {
@@ -133,9 +139,18 @@ export function tellPainter(message: ToPainter): void {
 
 /** Finds the point of the tissue that is seen in line with the given point. */
 export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
-  const id = ++lastPick
+  const id = ++lastQuestion
   return new Promise((resolve) => {
     picks.set(id, resolve)
     painter?.tell({ type: 'pick', id, point })
+  })
+}
+
+/** Finds out whether the cut would take away anything with a value above this one. */
+export function takesTissue(cut: Cut, above: number): Promise<boolean> {
+  const id = ++lastQuestion
+  return new Promise((resolve) => {
+    tests.set(id, resolve)
+    painter?.tell({ type: 'test', id, cut, above })
   })
 }

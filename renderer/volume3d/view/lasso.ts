@@ -31,7 +31,7 @@ export function drawLasso(at: Point) {
       forgetEscape()
       const points = lasso.getState()
       lasso.setState([], true)
-      if (!isCancelled && isOutline(points)) cutFreehand(points)
+      if (!isCancelled && isOutline(points)) void cutFreehand(points)
     },
   }
 }

@@ -9,7 +9,7 @@ import { pick } from '../painting/pick.ts'
 import { createPainter, type Painter } from '../painting/volume-painter.ts'
 import { writing } from '../painting/write-volume.ts'
 import { hearMessages, inStretches } from '../painter-stretches.ts'
-import { cutBlocks, cutting, maskOf } from '../voxels/cut.ts'
+import { cutBlocks, cutting, maskOf, takesTissue } from '../voxels/cut.ts'
 import { markLesions } from '../voxels/lesion-bodies.ts'
 import { scaleSignal, type VoxelStore } from '../voxels/voxel-store.ts'
 
@@ -203,6 +203,9 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
       break
     case 'pick':
       tell({ type: 'picked', id: data.id, point: store && scene && pick(store, scene, data.point) })
+      break
+    case 'test':
+      tell({ type: 'tested', id: data.id, takesTissue: store !== undefined && takesTissue(store, data.cut, data.above) })
       break
     case 'lesions':
       lesions = data.lesions

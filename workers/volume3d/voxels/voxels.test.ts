@@ -2,7 +2,7 @@ import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { expect, it } from 'vitest'
 import { addToBlocks, blocksOf, coarseLayers, distances } from './blocks.ts'
-import { cutBlocks, cutting, maskOf } from './cut.ts'
+import { cutBlocks, cutting, maskOf, takesTissue } from './cut.ts'
 import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesion-bodies.ts'
 import { regionOf } from '../../lesions/region.ts'
@@ -75,6 +75,16 @@ it('cuts what lies behind the loop, however deep, and counts each voxel once', (
   const places = [...removed.keys()].filter((at) => removed[at] === 1)
   expect(new Set(places.map((at) => at % 10))).toEqual(new Set([2, 3, 4]))
   expect(new Set(places.map((at) => Math.floor(at / 100)))).toEqual(new Set([7, 8]))
+})
+
+it('knows a loop over air, or over what was cut away already, from one that takes tissue', () => {
+  const shape = grid(10, 10, 10)
+  const voxels = new Int16Array(1000).fill(-990)
+  // It is seen 3 px from the left and 1 px from above, in the middle of the body.
+  voxels[853] = 40
+  const takes = (left: number, removed?: Uint8Array) =>
+    takesTissue({ grid: shape, voxels, removed }, { outline: [[left, 0], [left + 3, 0], [left + 3, 9], [left, 9]], eye, width: 10, height: 10, grid: shape }, 0)
+  expect([takes(1), takes(5), takes(1, new Uint8Array(1000).fill(1))]).toEqual([true, false, false])
 })
 
 it('leaves out the blocks whose middle lies in a loop, until their voxels are cut', () => {
