@@ -52,7 +52,8 @@ export async function fetchRelease(fetch: Fetch, feedBase: string): Promise<Rele
   })
   if (!response.ok) throw new UpdateError('network', `The update server answered ${response.status}`)
   const release = parseReleaseFeed(await response.text())
-  if (!release) throw new UpdateError('other', 'The update feed cannot be read')
+  // A login page has answered in place of the server.
+  if (!release) throw new UpdateError('network', 'The update feed cannot be read')
   return release
 }
 

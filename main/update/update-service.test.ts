@@ -206,10 +206,14 @@ it('checks again later when the archive is not there yet', async () => {
   await vi.waitFor(() => expect(heard('app:updateAvailable')).toHaveLength(1), PATIENCE_MS)
 })
 
-it('never goes back, and does not trouble a page while the server cannot be reached', async () => {
+it('never goes back, and does not trouble a page while the server cannot be reached or a login page answers', async () => {
   publish(await zip({ program: 'new' }), { version: '1.0.0' })
   expect(await service.check(page)).toEqual({ status: 'ok', updateInfo: null })
   expect(heard('app:updateNotAvailable')).toHaveLength(1)
+  for (const login of [{ body: '<!doctype html>' }, { status: 302, headers: { location: 'http://login.example/' } }]) {
+    for (const feed of Object.keys(answers)) answers[feed] = login
+    expect(await service.check(page)).toMatchObject({ status: 'error' })
+  }
   server.close()
   server.closeAllConnections()
   expect(await service.check(page)).toMatchObject({ status: 'error' })

@@ -134,8 +134,7 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       void offerRelease(page, release)
       return { status: 'ok', updateInfo: release }
     } catch (error) {
-      // The program checks at every start, and many computers are never online: that is no failure to show.
-      if (classifyUpdateError(error) !== 'network') return { status: 'error', message: tellFailure(page, error) }
+      // The program checks at every start. Many computers are never online, or a login page answers: that is no failure to show.
       console.warn('[autoUpdater] the update server cannot be reached')
       return { status: 'error', message: (error as Error).message }
     }
