@@ -62,6 +62,8 @@ function hearPress(event: MouseEvent): void {
 }
 
 function hearRelease(event: MouseEvent): void {
+  // To a drawing that waits for its next point a double click is a click. The toolkit would give it neither of the two.
+  if (event.detail > 1 && state.isInteractingWithTool) passClickOn()
   if (press && press.button !== event.button) event.stopPropagation()
   else press = undefined
 }

@@ -26,6 +26,8 @@ const groupOf = (viewportId: string) => ToolGroupManager.getToolGroup(toolGroupI
 
 /** Opens the words of an arrow on a double click. The toolkit allows this only while the arrow tool is active. */
 function changeWords(event: Event): void {
+  // The arrow under the pointer may be the one that is being drawn, and its tool would forget it but go on drawing.
+  if (state.isInteractingWithTool) return
   const doubleClick = event as Types.EventTypes.TouchTapEventType
   const arrows = groupOf(doubleClick.detail.viewportId)?.getToolInstance(ArrowAnnotateTool.toolName) as ArrowAnnotateTool | undefined
   arrows?.doubleClickCallback(doubleClick)
