@@ -72,11 +72,11 @@ export function showReferenceViews({ elements, volume, onFailed }: ReferenceView
     if (now.windowLevel !== before.windowLevel) applyWindow(now.windowLevel)
     if (now.drawPlane !== before.drawPlane) drawReference(now.drawPlane)
   })
-  return () => {
-    unfollow()
-    unfollowSettings()
-    unfollowViews()
-    endCameras()
-    for (const plane of DRAW_PLANES) disableStackViewportIfBound(CURVED_MPR_VIEWPORT_IDS[plane], elements[plane])
-  }
+  return endAll([
+    unfollow,
+    unfollowSettings,
+    () => unfollowViews(),
+    endCameras,
+    ...DRAW_PLANES.map((plane) => () => disableStackViewportIfBound(CURVED_MPR_VIEWPORT_IDS[plane], elements[plane])),
+  ])
 }

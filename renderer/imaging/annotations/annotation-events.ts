@@ -1,7 +1,7 @@
 /** Reports what is drawn, each drawing once. The toolkit also says "completed" of drawings that were cancelled or put back. */
-import { eventTarget, getEnabledElementByViewportId, type Types as CoreTypes } from '@cornerstonejs/core'
+import { eventTarget, getEnabledElementByViewportId, getEnabledElements, type Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
-import { pushEscape } from '../../ui/index.ts'
+import { endAll, pushEscape } from '../../ui/index.ts'
 import { noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
 import { isPressedOn, passClickOn, releaseButton } from './presses.ts'
 
@@ -48,16 +48,25 @@ export function cancelDrawing(viewportId: string): void {
   const unfinished = unfinishedOn(viewportId)
   markFinished(unfinished)
   // The toolkit's own function leaves out tools whose drawing lies on another slice by now.
-  for (const tool of Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})) {
-    if (!(tool instanceof AnnotationTool)) continue
+  const tools = Object.values(ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstances() ?? {})
+  endAll(tools.filter((tool) => tool instanceof AnnotationTool).map((tool) => () => {
     tool.cancel(element)
     // When it is cancelled, the toolkit does not tell that a change has ended.
     tool.doneEditMemo()
-  }
+  }))()
   // The tools don't let go of a drawing that they have not moved yet.
   if (isPressedOn(element)) releaseButton()
   state.isInteractingWithTool = false
   removeAnnotations(unfinished)
+}
+
+/**
+ * A tool that has failed over its drawing would fail again with each movement of the mouse, and keep all others from their work. The
+ * window reports the error itself.
+ */
+function cancelAfterError({ error }: ErrorEvent): void {
+  if (!error || !state.isInteractingWithTool) return
+  for (const { viewport } of getEnabledElements()) cancelDrawing(viewport.id)
 }
 
 /** Ends what the hand does to a drawing, as if the button had been released. */
@@ -153,6 +162,7 @@ function followHands(): void {
 export function followAnnotations(listener: AnnotationListener): void {
   tellHeld = listener.onHeld
   followHands()
+  globalThis.window?.addEventListener('error', cancelAfterError)
   const hear = <Detail>(type: Enums.Events, tell: (detail: Detail) => void) =>
     eventTarget.addEventListener(type, (event: Event) => tell((event as CustomEvent<Detail>).detail))
 

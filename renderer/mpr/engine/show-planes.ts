@@ -1,6 +1,7 @@
 import { PlanarRotateTool } from '@cornerstonejs/tools'
 import { deselectAnnotations, followRecovery, provideTool, redrawAnnotations } from '../../imaging/index.ts'
 import { followDrawings, restyle, selectedDrawings, setViewportKind } from '../../tools/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
 import { HandleDotsTool } from './handle-dots-tool.ts'
@@ -41,10 +42,5 @@ export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPla
   // The toolkit redraws only the plane in which a drawing lies, but all show the dots of the selected one.
   const unfollowSelection = selectedDrawings.subscribe(() => redrawAnnotations())
   const unfollow = followRecovery(() => void show())
-  return () => {
-    unfollow()
-    unfollowSelection()
-    unfollowDrawings()
-    destroyMprViewports(elements)
-  }
+  return endAll([unfollow, unfollowSelection, unfollowDrawings, () => destroyMprViewports(elements)])
 }

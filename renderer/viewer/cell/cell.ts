@@ -6,6 +6,7 @@ import {
 } from '../../imaging/index.ts'
 import { newCellLesions, type CellLesions } from '../../lesions/index.ts'
 import { noteShownImages } from '../../tools/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { CINE_FPS_DEFAULT, statedFpsOf } from '../cine/cine-rate.ts'
 import { isFilm } from '../cine/clips.ts'
 import { createCine, type Cine } from '../cine/cine.ts'
@@ -184,14 +185,14 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
       element.setState(host, true)
       const unfollow = followElement(host, { ...cell, notes, saved, isReady, begin, showScale, noteUserMoved })
       begin()
-      return () => {
-        unfollow()
-        element.setState(null, true)
-        loader.end()
-        reformat.end()
-        disableStackViewportIfBound(viewportId, host)
-        reformat.freeMemory()
-      }
+      return endAll([
+        unfollow,
+        () => element.setState(null, true),
+        loader.end,
+        reformat.end,
+        () => disableStackViewportIfBound(viewportId, host),
+        reformat.freeMemory,
+      ])
     },
   }
   return cell
