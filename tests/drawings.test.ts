@@ -107,8 +107,16 @@ it('keeps drawings on their images while other series are shown, and gives clear
   // Whoever goes on without an answer keeps the arrow, with the words typed so far.
   await strip().getByRole('button', { name: 'Note' }).click()
   await strip().getByRole('button', { name: /^Arrow/ }).first().click()
-  await drag(1, [0.4, 0.7], [0.7, 0.8])
-  await page.getByRole('textbox', { name: 'Arrow' }).fill('here')
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  await page.mouse.click(x + 0.4 * width, y + 0.7 * height)
+  await page.waitForTimeout(APART_MS)
+  await page.mouse.move(x + 0.7 * width, y + 0.8 * height, { steps: 4 })
+  // Many people end with a double click.
+  await page.mouse.dblclick(x + 0.7 * width, y + 0.8 * height)
+  await page.getByRole('textbox', { name: 'Arrow' }).waitFor()
+  // A press beside the question changes nothing about what the keys mean.
+  await page.mouse.click(x + 0.4 * width, y + 0.9 * height)
+  await page.keyboard.type('here')
   await open('#2 Heart - Phase 1')
   await open('#1 Head')
   await cell(1).locator('.ov-stack-viewport .svg-layer').getByText('here').waitFor()

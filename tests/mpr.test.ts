@@ -368,6 +368,25 @@ it('measures truly where the tilt is too much to be corrected, and goes on sayin
   expect(await button('Correct tilt').count()).toBe(0)
 })
 
+it('asks for the words of an arrow until the user goes on with something else, and takes what he has typed', async () => {
+  await open('Balls')
+  const question = mpr.getByRole('textbox', { name: 'Arrow (optional text)' })
+  const axial = (await mpr.locator('[data-plane=axial] canvas').boundingBox())!
+  const inAxial = (right: number, down: number): Place => [axial.x + axial.width * right, axial.y + axial.height * down]
+  const goOn = [() => button(/^Length$/).click(), () => mpr.locator('[data-plane=sagittal]').click({ position: { x: 5, y: 60 } })]
+  for (const [index, next] of goOn.entries()) {
+    await button('Rectangle, ellipse, and arrow tools').click()
+    await mpr.getByRole('button', { name: 'Arrow', exact: true }).click()
+    await drag(inAxial(0.4, 0.2 + index / 5), inAxial(0.6, 0.2 + index / 5))
+    await question.waitFor()
+    await mpr.mouse.click(...inAxial(0.1, 0.9))
+    await mpr.keyboard.type(`word ${index}`)
+    await next()
+    await mpr.locator('[data-plane=axial] .svg-layer').getByText(`word ${index}`).waitFor()
+    await question.waitFor({ state: 'detached' })
+  }
+})
+
 it('keeps the colours of a tool open while one takes it, until one presses beside both', async () => {
   await open('Balls')
   await mpr.setViewportSize({ width: 1280, height: 700 })

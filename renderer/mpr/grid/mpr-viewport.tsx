@@ -40,7 +40,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
       {children}
       <h2 className={styles.name} {...nameInPicture}>{t(`mpr.planes.${plane}`)}</h2>
       <Sides plane={plane} />
-      <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive />
+      <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive={active === plane} />
     </section>
   )
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type FocusEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, pushEscape } from '../../ui/index.ts'
 import styles from './drawing-text-prompt.module.css'
@@ -23,24 +23,26 @@ export function DrawingTextPrompt({ viewportId, isActive }: DrawingTextPromptPro
       }),
     [viewportId],
   )
-  return request && isActive && <Prompt request={request} onClose={() => setRequest(undefined)} />
+  return request && isActive && <Prompt request={request} />
 }
 
-function Prompt({ request, onClose }: { readonly request: TextRequest; readonly onClose: () => void }) {
+/**
+ * Keeps the focus in the field after a press on nothing, or on the cell around it. The next letters would otherwise choose tools, and
+ * Enter would do nothing. Another control may take it, and so may another program.
+ */
+function keepFocus({ currentTarget: field, relatedTarget: next }: FocusEvent<HTMLInputElement>): void {
+  if (next ? next.contains(field) : document.hasFocus()) field.focus()
+}
+
+function Prompt({ request }: { readonly request: TextRequest }) {
   const { t } = useTranslation('viewer')
   const field = useRef<HTMLInputElement>(null)
   const isArrow = request.kind === 'arrow'
   const title = t(isArrow ? 'viewport.arrowTitle' : 'viewport.labelTitle')
-  const answer = (text: string | undefined) => {
-    onClose()
-    request.answer(text)
-  }
+  const { answer } = request
 
   const cancel = useEffectEvent(() => answer(undefined))
-  const leave = useEffectEvent(() => {
-    onClose()
-    request.leave()
-  })
+  const leave = useEffectEvent(() => request.leave())
   useLayoutEffect(() => {
     const input = field.current
     // The mouse press that ended the drawing is still being handled and moves the focus to the image. The field takes it after that.
@@ -71,6 +73,7 @@ function Prompt({ request, onClose }: { readonly request: TextRequest; readonly 
           aria-label={title}
           defaultValue={request.text}
           onChange={({ target }) => request.type(target.value)}
+          onBlur={keepFocus}
           maxLength={MAX_LENGTH}
           spellCheck={false}
           placeholder={t(isArrow ? 'viewport.arrowPlaceholder' : 'viewport.labelPlaceholder')}

@@ -20,6 +20,7 @@ export type TextRequest = {
 }
 
 const EVENTS: Readonly<Record<Kind, string>> = { arrow: 'vexa:annotationTextRequested', label: 'vexa:labelTextRequested' }
+const ANSWERED = 'vexa:textRequestAnswered'
 
 let pending: TextRequest | undefined
 
@@ -36,6 +37,7 @@ function request(kind: Kind, viewportId: string, text: string, done: (text: stri
     answer(given) {
       if (pending !== asked) return
       pending = undefined
+      window.dispatchEvent(new Event(ANSWERED))
       endWaiting()
       done(given?.trim())
     },
@@ -46,11 +48,12 @@ function request(kind: Kind, viewportId: string, text: string, done: (text: stri
   window.dispatchEvent(new Event(EVENTS[kind]))
 }
 
-/** Calls the listener for each new request. Answers the function that ends it. */
+/** Calls the listener for each new request, and once it is answered, whoever did so. Answers the function that ends it. */
 export function followTextRequests(listener: () => void): () => void {
-  for (const type of Object.values(EVENTS)) window.addEventListener(type, listener)
+  const types = [...Object.values(EVENTS), ANSWERED]
+  for (const type of types) window.addEventListener(type, listener)
   return () => {
-    for (const type of Object.values(EVENTS)) window.removeEventListener(type, listener)
+    for (const type of types) window.removeEventListener(type, listener)
   }
 }
 
