@@ -61,6 +61,10 @@ beforeAll(async () => {
     `MR${index + 1}`,
     makeDicom(attributes, { pixel: (x) => index * (x < SIZE / 2 ? 100 : 400) }),
   ])
+  const ownWindows = makeSeries({ slices: 24 }, { ...withoutWindow, SeriesNumber: 6, SeriesDescription: 'Own windows' }).map((attributes, index) => [
+    `OW${index + 1}`,
+    makeDicom({ ...attributes, WindowCenter: index ? 400 + index : 11, WindowWidth: index ? 900 : 22 }, { pixel: () => 400 }),
+  ])
   // Chest, ankle: each in a window that shows nothing of the other.
   const radiographs = [1000, 9000].map((value, index) => [
     `CR${index + 1}`,
@@ -73,7 +77,7 @@ beforeAll(async () => {
     `VA${index + 1}`,
     makeDicom(attributes, Math.floor(index / 2) === 1 ? { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(3000)]] } : {}),
   ])
-  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...radiographs, ...valve]), env: LARGER_SCREEN })
+  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...ownWindows, ...radiographs, ...valve]), env: LARGER_SCREEN })
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
@@ -306,6 +310,23 @@ it('takes no window from an empty first slice', async () => {
     })
   // The texts appear before the picture.
   await eventually('black beside white', async () => String(await greys()) === '0,255')
+})
+
+it('shows a plane through slices with windows of their own in that of the middle one, and leaves them theirs', async () => {
+  const shows = (window: string) => page.getByText(window, { exact: true }).waitFor()
+  const layout = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await page.getByText('Own windows').first().click()
+  await shows('WL: 11 · WW: 22')
+  await page.getByRole('radio', { name: /^Sagittal/ }).click()
+  await shows('WL: 411 · WW: 900')
+  // The plane is made anew, on top of the first slice.
+  await layout('Two viewports side by side')
+  await layout('Single viewport')
+  await eventually('the plane', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(SIZE))
+  await shows('WL: 411 · WW: 900')
+  expect(await page.getByRole('button', { name: 'Reset window, zoom and pan to default' }).count()).toBe(0)
+  await page.getByRole('radio', { name: /^Axial/ }).click()
+  await shows('WL: 11 · WW: 22')
 })
 
 it('leaves the button for the next phase under the pointer where a phase cannot be read', async () => {

@@ -1,6 +1,7 @@
 /** What the mouse does, and how the images are shown. */
 import { createStore } from 'zustand/vanilla'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
+import { windowFromRange, type VoiRange } from '../../imaging/index.ts'
 import { CPR_ZOOM_MAX, CPR_ZOOM_MIN } from '../reformat/layout.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 import { defaultCurvedMprWindowLevel } from './window-presets.ts'
@@ -18,19 +19,21 @@ type ViewSettings = {
   /** The reference view that is shown. The line is drawn on it. */
   readonly drawPlane: DrawPlane
   readonly windowLevel: CprWindowLevel
+  /** False while the window only stands there until the volume tells its own. */
+  readonly isWindowSet: boolean
   /** The zoom of the strips and of the cross-section. */
   readonly zoom: number
 }
 
 export const viewSettings = createStore<ViewSettings>(() => ({
-  seriesInstanceUID: null, mode: 'draw', drawPlane: 'coronal', windowLevel: { center: 40, width: 400 }, zoom: 1,
+  seriesInstanceUID: null, mode: 'draw', drawPlane: 'coronal', windowLevel: { center: 40, width: 400 }, isWindowSet: false, zoom: 1,
 }))
 
-/** Begins with the window that the user has set for the series. When another volume of the same series is shown, all settings stay. */
+/** Begins with the window of the main window's cell. When another volume of the same series is shown, all settings stay. */
 export function beginViewSettings(session: AdvancedViewerSession): void {
   const { seriesInstanceUID, modality, stackSnapshot } = session
   if (viewSettings.getState().seriesInstanceUID === seriesInstanceUID) return
-  viewSettings.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, stackSnapshot?.voi) })
+  viewSettings.setState({ seriesInstanceUID, windowLevel: defaultCurvedMprWindowLevel(modality, stackSnapshot?.voi), isWindowSet: false })
 }
 
 /** Only one mode can be on: switching one on ends the one before. */
@@ -38,7 +41,14 @@ export function setMode(mode: CurvedMprMode, isOn: boolean): void {
   viewSettings.setState((before) => ({ mode: isOn ? mode : before.mode === mode ? null : before.mode }))
 }
 
-export const setWindowLevel = (windowLevel: CprWindowLevel): void => viewSettings.setState({ windowLevel })
+export const setWindowLevel = (windowLevel: CprWindowLevel): void => viewSettings.setState({ windowLevel, isWindowSet: true })
+
+/** To be called with the window that suits the volume. One that the user has set while it was loading stays. */
+export function suggestWindow(range: VoiRange | undefined): void {
+  if (!range || viewSettings.getState().isWindowSet) return
+  const { wl: center, ww: width } = windowFromRange(range)
+  setWindowLevel({ center, width })
+}
 
 export function zoomStrips(factor: number): void {
   viewSettings.setState(({ zoom }) => ({ zoom: Math.min(CPR_ZOOM_MAX, Math.max(CPR_ZOOM_MIN, zoom * factor)) }))

@@ -5,11 +5,11 @@ import { pointOfPlace } from '#shared/geometry/volume-grid.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { useHeldWork } from '../../leaving/index.ts'
 import { followSizes, useKeys } from '../../ui/index.ts'
-import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { windowToBegin, type VolumeViewProps } from '../../volume-window/index.ts'
 import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
 import { showReferenceViews } from '../engine/show-reference-views.ts'
 import { beginCurve, curve, isLineDrawn, redoLine, undoLine } from '../state/centerline.ts'
-import { DRAW_PLANES, viewSettings } from '../state/view-settings.ts'
+import { DRAW_PLANES, suggestWindow, viewSettings } from '../state/view-settings.ts'
 import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
 import { CprStripViewport } from './cpr-strip-viewport.tsx'
 import { CurvedMprReferenceViewport } from './curved-mpr-reference-viewport.tsx'
@@ -46,6 +46,7 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
 
   const show = useEffectEvent((elements: ReferenceElements) => {
     beginCurve(volume)
+    suggestWindow(windowToBegin(session, volume))
     return showReferenceViews({
       elements,
       volume,

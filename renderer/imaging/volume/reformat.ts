@@ -45,8 +45,8 @@ type Reformat = {
   readonly element: HTMLDivElement
   readonly viewportId: string
   readonly plane: Plane
-  /** How to present the plane. Without it the plane opens in its middle, with the window that is on screen. */
-  readonly view?: ReformatView
+  /** How to present the plane. It opens in its middle unless this names a slice. */
+  readonly view: Partial<ReformatView>
   /** Called just before the viewport is made anew. */
   readonly onReplace: () => void
 }
@@ -56,16 +56,15 @@ export async function showReformat(
   { element, viewportId, plane, view, onReplace }: Reformat,
   { volumeId }: SeriesVolume,
 ): Promise<boolean> {
-  const { range, inverted } = view ?? cellView(viewportId)?.presentation() ?? {}
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
   await putVolumeInPlane(viewport, volumeId)
   await untilVolumeDrawn(volumeId)
   if (getEnabledViewport(viewportId) !== viewport) return false
   const shown = cellView(viewportId)
-  shown?.present(view ?? { range, inverted })
+  shown?.present(view)
   // Correcting the tilt adds as many planes before the old ones as behind them.
-  if (view) await shown?.showSlice(view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
+  if (view.slice && view.total) await shown?.showSlice(view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
   attachViewportTools(viewportId)
   return true
 }

@@ -51,6 +51,12 @@ it('tells how many images are missing in a volume, and whether white stands for 
   expect(tells(await load(seriesOf({ PhotometricInterpretation: 'MONOCHROME1' })))).toEqual([0, true])
 })
 
+it('tells the window of its middle slice, or of the next one that can be read', async () => {
+  // The slices have windows that end with their own value.
+  const middleOf = async (damaged: readonly number[]) => (await load(seriesOf({ Modality: 'MR' }, damaged))).middle
+  expect([await middleOf([]), await middleOf([5])]).toEqual([200, 160].map((upper) => expect.objectContaining({ range: { lower: 0, upper }, isCt: false })))
+})
+
 it('makes the same volume of a series of which only a DICOMDIR has told so far', async () => {
   const { seriesInstanceUID, instances } = seriesOf()
   const { grid } = await load({ seriesInstanceUID, instances })

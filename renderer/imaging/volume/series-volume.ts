@@ -15,6 +15,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
 import { noteIssue } from '../files/issue-tallies.ts'
 import { buildFromImages, buildFromVoxels, type VolumeVoxels } from './build-volume.ts'
+import { middleOfSeries, type MiddleImage } from './first-range.ts'
 import { growVolume, type GrowingVolume } from './growing-volume.ts'
 import { buildOwnVolume } from './own-volume.ts'
 import { createSharedWork, type Work } from './shared-work.ts'
@@ -47,6 +48,8 @@ export type SeriesVolume = VolumeVoxels & {
   readonly isGrowing?: true
   /** Whether white stands for the lowest values. */
   readonly isInverted: boolean
+  /** Absent in an own volume, whose images are not kept. */
+  readonly middle?: MiddleImage
   /** Call once the volume is no longer needed. A second call changes nothing. */
   release(): void
 }
@@ -108,7 +111,8 @@ async function loadImages(
       if (correctGantryTilt) return
       growing = growVolume(volumeId, placed)
       early = growing && {
-        ...growing, isGrowing: true, unreadableImages: 0, isInverted: isInverted(placed), tiltCorrection: NO_CORRECTION, release() {},
+        ...growing, isGrowing: true, unreadableImages: 0, isInverted: isInverted(placed), middle: middleOfSeries(placed),
+        tiltCorrection: NO_CORRECTION, release() {},
       }
     },
     onImage: (image) => growing?.add(image),
@@ -140,6 +144,7 @@ async function build(
     volumeId: request.volumeId,
     unreadableImages: images.filter(({ image }) => !image).length,
     isInverted: isInverted(images),
+    middle: middleOfSeries(images),
     release,
   }
   if (!correctGantryTilt) {

@@ -6,11 +6,10 @@ import { isCt } from '#shared/images/modality.ts'
 import { noteIssue, type Plane } from '../../imaging/index.ts'
 import { useHistoryKeys } from '../../tools/index.ts'
 import { followSizes, useKeys } from '../../ui/index.ts'
-import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { windowToBegin, type VolumeViewProps } from '../../volume-window/index.ts'
 import { Volume3dPanel } from '../../volume3d/index.ts'
 import { resizeMprViewports, type PlaneElements } from '../engine/mpr-planes.ts'
 import { showPlanes } from '../engine/show-planes.ts'
-import { firstRange } from '../planes/first-range.ts'
 import { PLANES } from '../planes/mpr-cameras.ts'
 import { CrosshairHint } from './crosshair-hint.tsx'
 import { areaOf, AREA_OF_3D, LAYOUT_WITH_3D, layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
@@ -37,7 +36,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
       elements,
       seriesInstanceUID: session.seriesInstanceUID,
       volume,
-      range: firstRange(session),
+      range: windowToBegin(session, volume),
       start: session.stackSnapshot?.point,
       onReady: () => setReady(true),
       onFailed(error) {

@@ -89,6 +89,7 @@ export function createCellImages({ listed, load, state, element, look, notes, on
     viewportId,
     seriesUID,
     state,
+    look,
     element,
     instances,
     showOwnImages: begin,

@@ -4,8 +4,8 @@ import { isMr } from '#shared/images/modality.ts'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  bringsOwnWindow, cellView, headerOfImage, initialRange, isImageLoaded, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView, tellsWindow, textOf,
-  WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type VoiRange,
+  bringsOwnWindow, cellView, firstRange, headerOfImage, initialRange, isImageLoaded, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView,
+  tellsWindow, textOf, WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
 import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
@@ -18,6 +18,8 @@ export type CellLook = {
   firstRange(imageId: ImageId): VoiRange | undefined
   /** Gives the first image on screen its window, zoom and orientation. */
   open(): void
+  /** Answers how a plane is to be shown that the user has not seen before. */
+  openPlane(volume: SeriesVolume): Partial<Presentation>
   /** Call when another image has come on screen, since it may need another window. */
   noteImage(imageId: ImageId): void
   /** Settles once the image on screen has its final window. Another image may have to be read for that. */
@@ -95,8 +97,8 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
   }
 
   function updateWindow(imageId: ImageId): void {
-    if (savedOnScreen) return
-    const { chosenWindow } = state.getState()
+    const { chosenWindow, planeChoice } = state.getState()
+    if (savedOnScreen || planeChoice?.view) return
     const view = stackView(viewportId)
     const onScreen = view?.range()
     const chosen = chooseWindow(chosenWindow, onScreen, windowsOf(imageId))
@@ -114,12 +116,25 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
-      const { presentation = AT_FIRST, chosenWindow, typedWindow } = state.getState()
-      const chosen = chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
+      const { presentation = AT_FIRST, chosenWindow, typedWindow, planeChoice } = state.getState()
+      // A plane that is coming back has its window, which is not that of the image below it.
+      const chosen = planeChoice?.view && chosenWindow ? chosenWindow : chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
       const range = chosen === chosenWindow ? presentation.range : chosen.range
       view.present({ ...presentation, range })
       state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range, typedWindow) : null })
       void look.settled()
+    },
+    openPlane({ middle }) {
+      look.noteChange()
+      const now = state.getState()
+      const { range: shown, inverted } = now.presentation ?? AT_FIRST
+      const range = firstRange(middle, { range: shown, isChosen: isWindowModified(now) })
+      // The acquired images get their own windows back, since nobody has asked for this one.
+      if (now.presentation && middle && !sameRange(range, shown)) {
+        const chosenWindow = { range, from: middle.imageId, isStored: ownWindowRange(middle.imageId) !== undefined, isGuess: false }
+        state.setState({ presentation: { ...now.presentation, range }, chosenWindow })
+      }
+      return { range, inverted }
     },
     noteImage(imageId) {
       updateWindow(imageId)

@@ -9,6 +9,7 @@ import type { CellState, PlaneChoice } from '../state/cell-state.ts'
 import type { Live } from '../state/live.ts'
 import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../tilt/tilt-choice.ts'
 import { publishTiltLoadOutcome } from '../tilt/tilt-outcome.ts'
+import type { CellLook } from './cell-look.ts'
 
 type ReformatState = {
   /** The rebuilt plane on screen, or the one that will come back after a new load. Null while acquired images are shown. */
@@ -49,6 +50,7 @@ export function createCellReformat(cell: {
   readonly viewportId: string
   readonly seriesUID: string
   readonly state: StoreApi<CellState>
+  readonly look: Pick<CellLook, 'openPlane'>
   /** Null while the cell is not on screen. */
   readonly element: Live<HTMLDivElement | null>
   instances(): readonly InstanceRecord[]
@@ -84,7 +86,7 @@ export function createCellReformat(cell: {
       volumes.push(volume)
       publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)
       // This is read only now, because the user may have scrolled or zoomed while the volume was being made.
-      const view = choiceNow()?.view
+      const view = choiceNow()?.view ?? cell.look.openPlane(volume)
       const onReplace = () => {
         cell.onReplace(element)
         isReplaced = true
