@@ -253,7 +253,8 @@ it('counts in pixels until the user says how long one line is', async () => {
   await showSlice(2)
   expect(await draw('length', [10, 10], [30, 10])).toEqual([expect.stringMatching(/^(20\.0|19\.9) px$/)])
   await page.getByRole('button', { name: 'Calibrate…' }).click()
-  await draw('length', [10, 20], [50, 20])
+  // The line begins on the length that is there already.
+  await draw('length', [10, 10], [50, 10])
   const trueLength = page.getByRole('textbox', { name: 'Real length (mm)' })
   for (const refused of ['', '1.000,5', '-3']) {
     await trueLength.fill(refused)

@@ -4,15 +4,18 @@ import { Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools
 type Press = Types.EventTypes.MouseDownEventType
 
 type ViewTool = {
+  /** `leavesDrawings` tells whether the next press begins a new drawing, also where it meets an older one. */
+  readonly configuration?: { readonly leavesDrawings?: () => boolean }
   preMouseDownCallback?: (event: Press) => boolean
   mouseDragCallback?: (event: Press) => void
 }
 
-/** In the toolkit any button takes a drawing under the pointer along. */
+/** In the toolkit any press takes a drawing under the pointer along. */
 export function leaveDrawingsToLeftButton(tool: ViewTool): void {
   const before = tool.preMouseDownCallback
   // A touch has no buttons, and a turn of the wheel sends no event here.
-  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || Number(event.detail.event?.buttons) > 1
+  const isOtherButton = (event: Press) => Number(event.detail.event?.buttons) > 1
+  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || isOtherButton(event) || tool.configuration?.leavesDrawings?.() === true
 }
 
 function toolOfButton({ viewportId, renderingEngineId, mouseButton }: Press['detail']): ViewTool | undefined {

@@ -46,6 +46,9 @@ const calibrationOf = (imageId: ImageId): Calibration | undefined =>
 
 export const isCalibrated = (imageId: ImageId): boolean => calibrationOf(imageId) !== undefined
 
+/** Whether the next line that is drawn on the image will calibrate its series. */
+export const isLineAwaited = (imageId: ImageId): boolean => calibrations.getState().awaited?.holds(imageId) === true
+
 export const startCalibration = (series: CalibratedSeries): void => set({ bySeries: calibrations.getState().bySeries, awaited: series })
 
 /** Ends the calibration that has been started. Series that were calibrated before stay so. */
@@ -69,7 +72,7 @@ export function resetCalibration({ seriesUID }: CalibratedSeries): void {
 export const forgetCalibrations = (): void => set(NONE)
 
 /** Stands behind each length that rests on the user's calibration instead of the file. */
-const CALIBRATED = '†'
+export const CALIBRATED = '†'
 
 /**
  * Like `toMeasure`, but uses the user's calibration of the series where there is one. What the user has measured in one region of an
@@ -97,7 +100,7 @@ export function takeCalibrationLine(annotation: Annotation): boolean {
   const { metadata, data } = annotation
   const { bySeries, awaited } = calibrations.getState()
   const imageId = metadata?.referencedImageId ?? ''
-  if (!awaited?.holds(imageId) || metadata?.toolName !== LINE) return false
+  if (!awaited || !isLineAwaited(imageId) || metadata?.toolName !== LINE) return false
   const { unit, toCalibrate } = toMeasure(imageId, data.handles?.points ?? [])
   const { points: [from, to] = [], region } = toCalibrate ?? {}
   const length = from && to ? distanceBetween(from, to) : 0

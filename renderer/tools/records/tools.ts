@@ -6,8 +6,9 @@ import {
 } from 'lucide-react'
 import type { WorkKind } from '#shared/windows/held-work.ts'
 import type { RoiType, UsedFeature } from '../../analytics/index.ts'
-import type { RegionToolName, ToolkitToolName } from '../../imaging/index.ts'
+import { stackView, type RegionToolName, type ToolkitToolName } from '../../imaging/index.ts'
 import type { KeyName } from '../../ui/index.ts'
+import { isLineAwaited } from '../calibration/calibrations.ts'
 import {
   angleLines, bidirectionalLines, cobbLines, lengthLines, probeLines, regionLines, type Lines,
 } from '../texts/measurement-texts.ts'
@@ -65,6 +66,7 @@ type DrawingTool = With<'icon' | 'hint' | 'colour' | 'makes'> & { readonly toolk
 const MEASURING_TOOLS = {
   length: {
     toolkit: 'Length', makes: 'lengths', section: 'measure', icon: Ruler, hint: 'hints.length', colour: 'measure', lines: lengthLines, inMm: true,
+    setUp: (viewportId) => ({ leavesDrawings: () => isLineAwaited(stackView(viewportId)?.imageId() ?? '') }),
   },
   bidirectional: {
     toolkit: 'Bidirectional', makes: 'lengths', section: 'measure', icon: MoveDiagonal, key: 'bidirectional', hint: 'hints.bidirectional',
