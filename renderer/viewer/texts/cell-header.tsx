@@ -49,12 +49,13 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
 }
 
 function imageFacts({ sliceIndex, sliceTotal, sliceInfo }: LiveImage, isLoading: boolean): readonly string[] {
-  const { sliceThickness, pixelSpacing, rows, columns } = sliceInfo
+  const { sliceThickness, pixelSpacing, calibrated, rows, columns } = sliceInfo
+  const { spacing = pixelSpacing, mark = '' } = calibrated ?? {}
   const texts = [
     `${sliceIndex || (isLoading ? '…' : 0)}/${sliceTotal || '—'}`,
     sliceThickness !== undefined && `${formatMeasured(sliceThickness)} mm`,
     // The width comes first, as in the size of the image. DICOM states the height first.
-    pixelSpacing && `${pixelSpacing.toReversed().map((mm) => formatMeasured(mm)).join('×')} mm`,
+    spacing && `${spacing.toReversed().map((mm) => formatMeasured(mm)).join('×')} mm${mark && ` ${mark}`}`,
     rows && columns && `${columns}×${rows}`,
   ]
   return texts.filter((text): text is string => Boolean(text))

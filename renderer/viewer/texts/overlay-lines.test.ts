@@ -48,6 +48,10 @@ test('each phase of a series says which it is, in anonymous pictures too', () =>
   expect(lines({ anonymize: true }, { phase }).topRight).toEqual(['MR', 'Slice 12 / 40', 'Phase 2 / 3'])
 })
 
+test('after a calibration they state the size of a pixel by which lengths are measured', () => {
+  expect(lines({}, { calibrated: { spacing: [0.7, 0.3], mark: '†' } }).bottomRight).toEqual(['512 × 256', '0.3 × 0.7 mm/px †'])
+})
+
 test('uncalibrated ultrasound says so', () => {
   const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
   expect(lines({}, changes).bottomRight).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])

@@ -70,12 +70,14 @@ function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): 
 
 const phaseLine = ({ phase }: OverlayContext, t: Texts) => phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount })
 
-function technicalLines({ columns, rows, pixelSpacing, ultrasoundUncalibrated }: OverlayContext, t: Texts): readonly string[] {
+function technicalLines(context: OverlayContext, t: Texts): readonly string[] {
+  const { columns, rows, pixelSpacing, calibrated, ultrasoundUncalibrated } = context
   if (!columns || !rows) return []
-  const [y, x] = pixelSpacing?.map((mm) => formatMeasured(mm)) ?? []
+  const { spacing = pixelSpacing, mark = '' } = calibrated ?? {}
+  const [y, x] = spacing?.map((mm) => formatMeasured(mm)) ?? []
   return present(
     t('overlays.matrix', { cols: columns, rows }),
-    x && y ? t('overlays.pixelSpacing', { x, y }) : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),
+    x && y ? `${t('overlays.pixelSpacing', { x, y })} ${mark}`.trimEnd() : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),
   )
 }
 
