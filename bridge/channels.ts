@@ -78,7 +78,8 @@ type Requests = {
   'volumeMeasure:loadUnsaved': (studyKey: string) => readonly VolumeResultRecord[]
   'volumeMeasure:keepUnsaved': (studyKey: string, change: UnsavedChange) => void
 
-  'export:saveFile': (file: { data: Uint8Array; defaultName: string; filters: readonly FileFilter[] }) => SaveExportReply
+  /** With a `sessionId` of the page's choice, 'export:cancelSession' ends the saving. */
+  'export:saveFile': (file: { data: Uint8Array; defaultName: string; filters: readonly FileFilter[]; sessionId?: string }) => SaveExportReply
   'export:beginSession': () => string
   'export:writeFrame': (frame: { sessionId: string; fileName: string; data: Uint8Array }) => void
   'export:videoChunk': (chunk: { sessionId: string; position: number; data: Uint8Array }) => void

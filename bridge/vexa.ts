@@ -69,8 +69,8 @@ export function createVexa(host: HostConnection) {
       keep: call('volumeMeasure:keepUnsaved'),
     },
 
-    saveExportFile: (data: Uint8Array, defaultName: string, filters: readonly FileFilter[]) =>
-      host.request('export:saveFile', { data, defaultName, filters }),
+    saveExportFile: (data: Uint8Array, defaultName: string, filters: readonly FileFilter[], sessionId?: string) =>
+      host.request('export:saveFile', { data, defaultName, filters, sessionId }),
     beginExportSession: call('export:beginSession'),
     writeExportFrame: call('export:writeFrame'),
     writeVideoChunk: call('export:videoChunk'),

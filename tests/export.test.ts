@@ -254,6 +254,25 @@ it('saves at the second try where the first dialog has got out of sight', async 
   expect((await inspect(await saved('second.png'))).middle).toEqual(near(greyOf(SHOWN)))
 })
 
+it('goes on where Enter is pressed twice, and no longer asks where to save once it is cancelled', async () => {
+  const exporting = page.getByRole('alertdialog', { name: 'Exporting' })
+  const dialogs = () => program.output().split('[dialog]').length
+  const before = dialogs()
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Export', exact: true }).press('Enter')
+  await eventually('the question where to save', () => dialogs() > before)
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(300)
+  await exporting.getByRole('button', { name: 'Cancel' }).click()
+  await exporting.waitFor({ state: 'detached' })
+  // The first question would take this answer, if it were still open.
+  await program.answerDialog(path.join(target, 'next.png'))
+  await page.waitForTimeout(300)
+  expect(await readdir(target)).not.toContain('next.png')
+  await exportWith({})
+  await saved('next.png')
+})
+
 const failsWith = async (text: string) => {
   await page.getByRole('alertdialog', { name: 'Export failed' }).getByText(text).waitFor()
   await page.getByRole('button', { name: 'OK' }).click()

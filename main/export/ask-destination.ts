@@ -16,16 +16,22 @@ function withExtension(file: string, filters: readonly FileFilter[]): string {
   return first === '*' || isFitting ? file : `${file}.${first}`
 }
 
-type Question = { readonly title: string; readonly defaultName: string; readonly filters: readonly FileFilter[] }
+type Question = {
+  readonly title: string
+  readonly defaultName: string
+  readonly filters: readonly FileFilter[]
+  /** Closes the dialog. */
+  readonly signal: AbortSignal
+}
 
 /** Asks the user where to save a file. Answers its path, or undefined if the user cancels. */
-export async function askDestination(desktop: Desktop, { title, defaultName, filters }: Question): Promise<string | undefined> {
+export async function askDestination(desktop: Desktop, { title, defaultName, filters, signal }: Question): Promise<string | undefined> {
   const owner = getWindowOfPage(askingPage().id)
   const name = path.basename(defaultName)
   let defaultPath = lastFolder ? path.join(lastFolder, name) : name
   for (;;) {
-    const chosen = await desktop.pickSaveFile(owner, { title, defaultPath, filters })
-    if (!chosen) return undefined
+    const chosen = await desktop.pickSaveFile(owner, { title, defaultPath, filters }, signal)
+    if (!chosen || signal.aborted) return undefined
     const file = withExtension(chosen, filters)
     lastFolder = path.dirname(file)
     // With the ending added, the name may be that of another file. The dialog has not asked the user whether to replace it.

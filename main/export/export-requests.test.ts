@@ -20,7 +20,7 @@ const begin = () => ask('export:beginSession') as Promise<string>
 const frame = (sessionId: string, fileName: string, text: string) => ask('export:writeFrame', { sessionId, fileName, data: Buffer.from(text) })
 const chunk = (sessionId: string, position: number, data: Uint8Array) => ask('export:videoChunk', { sessionId, position, data })
 const png = [{ name: 'PNG', extensions: ['png'] }]
-const savePng = () => ask('export:saveFile', { data: Buffer.from('new'), defaultName: 'a.png', filters: png })
+const savePng = (more = {}) => ask('export:saveFile', { data: Buffer.from('new'), defaultName: 'a.png', filters: png, ...more })
 
 let root: string
 let target: string
@@ -61,6 +61,15 @@ it('saves a file where the user says, and beside what is open there already', as
   user = () => undefined
   expect(await savePng()).toEqual({ ok: false, canceled: true })
   expect(asked.map(({ defaultPath }) => defaultPath)).toEqual(['a.png', path.join(target, 'a.png')])
+})
+
+it('saves nothing once the page has cancelled, wherever the user then says', async () => {
+  user = async () => {
+    await ask('export:cancelSession', 'its own')
+    return path.join(target, 'a.png')
+  }
+  expect(await savePng({ sessionId: 'its own' })).toEqual({ ok: false, canceled: true })
+  expect(await readdir(target)).toEqual([])
 })
 
 it('leaves a file as it was when the new one is cancelled on its way', async () => {

@@ -1,4 +1,5 @@
 /** Answers pages that save files. The user alone decides where a file goes. */
+import { randomUUID } from 'node:crypto'
 import { copyFile, constants, readdir, writeFile } from 'node:fs/promises'
 import { inspect } from 'node:util'
 import type { FileFilter, SaveExportReply } from '#bridge/channels.ts'
@@ -27,8 +28,8 @@ type Saving = {
   readonly filters: readonly FileFilter[]
   /** Writes the file under the name that it is given. */
   readonly write: (temporary: string) => Promise<unknown>
-  /** When it is aborted, the file is not saved. */
-  readonly signal?: AbortSignal
+  /** When it is aborted, the user is no longer asked, and the file is not saved. */
+  readonly signal: AbortSignal
 }
 
 const CANCELED = { ok: false, canceled: true } as const
@@ -40,14 +41,15 @@ function notSaved(error: unknown, text = failureText(error)): SaveExportReply {
   return { ok: false, error: text }
 }
 
-async function save(desktop: Desktop, { write, signal, ...question }: Saving): Promise<SaveExportReply> {
+async function save(desktop: Desktop, { write, ...question }: Saving): Promise<SaveExportReply> {
+  const { signal } = question
   try {
     const filePath = await askDestination(desktop, question)
     if (!filePath) return CANCELED
     await replaceFile(filePath, write, signal)
     return { ok: true, filePath }
   } catch (error) {
-    if (signal?.aborted) return CANCELED
+    if (signal.aborted) return CANCELED
     return notSaved(error)
   }
 }
@@ -84,13 +86,19 @@ async function inWords<T>(writing: Promise<T>): Promise<T> {
   })
 }
 
+/** What ends the saving of each single file. It needs no folder, so that it also works where the system's drive is full. */
+const singleFiles = new Map<string, AbortController>()
+
 export function registerExportRequests(desktop: Desktop) {
   return handle({
     'export:saveFile': (request) => {
       const options = asSaveOptions(request)
       const data = asBytes(request.data, MAX_SAVE_FILE_BYTES)
+      const id = asSessionId(request.sessionId ?? randomUUID())
+      const end = new AbortController()
+      singleFiles.set(id, end)
       const write = (temporary: string) => writeFile(temporary, data, { flag: 'wx' })
-      return save(desktop, { title: tMain('dialog.saveExportTitle'), ...options, write })
+      return save(desktop, { title: tMain('dialog.saveExportTitle'), ...options, write, signal: end.signal }).finally(() => singleFiles.delete(id))
     },
     'export:beginSession': () => inWords(beginExportSession()),
     'export:writeFrame': (request) => {
@@ -108,7 +116,10 @@ export function registerExportRequests(desktop: Desktop) {
       const reply = await inExportSession(asSessionId(id), (session) => saveVideo(desktop, session, options))
       return reply ?? { ok: false, error: tMain('exportErrors.videoRecordingFailed') }
     },
-    'export:cancelSession': (id) => cancelExportSession(asSessionId(id)),
+    'export:cancelSession': (id) => {
+      singleFiles.get(asSessionId(id))?.abort()
+      return cancelExportSession(id)
+    },
     'export:finalizeZip': async (request) => {
       const { sessionId, defaultName } = asRecord(request)
       const id = asSessionId(sessionId)

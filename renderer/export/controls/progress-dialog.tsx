@@ -28,7 +28,8 @@ export function ProgressDialog({ progress, onCancel }: ProgressDialogProps) {
       }
     >
       <div className={styles.progress}>
-        <p id={id} role="status">{label}</p>
+        {/* Many people press Enter twice, and the second press must not cancel what the first has started. */}
+        <p id={id} role="status" className={styles.label} tabIndex={-1} data-first-stop>{label}</p>
         <ProgressBar label={label} value={percent / 100} />
         <p className={styles.numbers}>
           <span>

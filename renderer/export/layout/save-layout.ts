@@ -1,5 +1,4 @@
 /** Saves all cells of the grid as one picture, arranged as on screen. */
-import { untilAborted } from '#shared/until-aborted.ts'
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
 import { grid } from '../../session/index.ts'
 import { i18n } from '../../ui/index.ts'
@@ -9,8 +8,9 @@ import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, settledCell } from '../job/export-cells.ts'
 import { isLost, showsImages } from '../job/exportable.ts'
-import { ExportFailure, fromHost } from '../job/export-failure.ts'
+import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob, SavedReply } from '../job/export-job.ts'
+import { saveFile } from '../job/save-file.ts'
 import { pictureSize } from '../picture/picture-size.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { gridRectangles, type Rectangle } from './grid-rectangles.ts'
@@ -92,5 +92,5 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
   const date = new Date().toISOString().slice(0, 10)
   const format = IMAGE_FORMATS[settings.imageFormat]
   const name = `Orvelle_layout_${layoutPreset}_${date}.${format.extensions[0]}`
-  return untilAborted(signal, fromHost(vexa.saveExportFile(image, name, [fileFilter(format)])))
+  return saveFile(image, name, fileFilter(format), signal)
 }

@@ -9,9 +9,10 @@ import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
 import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { whyNoPicture } from '../job/exportable.ts'
-import { ExportFailure, fromHost } from '../job/export-failure.ts'
+import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob, SavedReply } from '../job/export-job.ts'
 import { baseName, sliceNumber } from '../job/file-names.ts'
+import { saveFile } from '../job/save-file.ts'
 import { takePicture } from '../picture/take-picture.ts'
 import { saveZip } from '../series/save-zip.ts'
 
@@ -24,7 +25,7 @@ async function savePicture(cell: Cell, name: string, { settings, signal, report 
   signal.throwIfAborted()
   const format = IMAGE_FORMATS[settings.imageFormat]
   const fileName = `${name}_slice${sliceNumber(params.overlayContext.sliceIndex)}.${format.extensions[0]}`
-  return untilAborted(signal, fromHost(vexa.saveExportFile(image, fileName, [fileFilter(format)])))
+  return saveFile(image, fileName, fileFilter(format), signal)
 }
 
 /**
