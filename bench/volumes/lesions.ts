@@ -6,6 +6,7 @@ import type { Figure } from '../figure.ts'
 const [SIDE, SLICES] = [300, 150]
 const RADIUS = 140
 const [INSIDE, OUTSIDE] = [60, 10]
+const IMAGE = { rows: 512, columns: 512 }
 
 function timeOf<Result>(work: () => Result): readonly [ms: number, result: Result] {
   const start = performance.now()
@@ -19,10 +20,10 @@ export async function benchLesions(): Promise<Figure[]> {
   const [reading] = timeOf(() => voxels.reduce((count, value) => (value === INSIDE ? count + 1 : count), 0))
   const [grown, result] = timeOf(() =>
     grow({
-      voxels, size: [SIDE, SIDE, SLICES], corner: [100, 100], image: [512, 512], seed: [SIDE / 2, SIDE / 2, SLICES / 2], low: INSIDE, high: INSIDE,
+      voxels, size: [SIDE, SIDE, SLICES], corner: [100, 100], image: [IMAGE.columns, IMAGE.rows], seed: [SIDE / 2, SIDE / 2, SLICES / 2], low: INSIDE, high: INSIDE,
       taken: [], mostVoxels: voxels.length,
     }))
-  const regions = result.ok ? result.regions.flatMap((region) => region ?? []) : []
+  const regions = result.ok ? result.regions.flatMap((region) => (region ? [{ region, image: IMAGE }] : [])) : []
   const [smoothed] = timeOf(() => smoothAll(regions))
   const baseline = { name: 'reading', value: reading }
   return [

@@ -39,11 +39,11 @@ test('a lesion is saved once all images of its series are there, with the height
   expect(saved).toMatchObject([{ type: 'upsertMany', records: [{ volumeCm3: (40 * 20 * 15) / 2000, spacingMm: 5 }] }])
 })
 
-test('what goes wrong before anything is written is not told as a full disk', async () => {
+test('what goes wrong before anything is written is told in words, and not as a full disk', async () => {
   const [cell] = allCells() as [ReturnType<typeof allCells>[number]]
   const broken = new Map([['growing.1', { get runs(): never { throw new RangeError('Array buffer allocation failed') } }]]) as unknown as LesionDrawing['regions']
   cell.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing: { ...measured, regions: broken } })))
   const { lesions: [lesion] } = cell.lesions.getState()
   await saveLesions(cell, [lesion!.id])
-  expect(saveErrorText(saves.getState().errors.get(lesion!.id)!, lesion!, [])).toContain('Array buffer allocation failed')
+  expect(saveErrorText(saves.getState().errors.get(lesion!.id)!, lesion!, [])).toMatch(/^Could not save because of a fault/)
 })

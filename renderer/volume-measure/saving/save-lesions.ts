@@ -22,8 +22,8 @@ type Saves = {
   readonly errors: ReadonlyMap<string, SaveError>
 }
 
-/** The host's answer, or what went wrong before the host was asked. */
-export type SaveError = VolumeStoreError | Error
+/** The host's answer, or that something went wrong before the host was asked. */
+export type SaveError = VolumeStoreError | 'failed'
 
 export const saves = createStore<Saves>(() => ({ running: new Set(), errors: new Map() }))
 
@@ -32,6 +32,11 @@ export const noteSaveErrors = (ids: readonly string[], error: SaveError | undefi
     const rest = [...errors].filter(([id]) => !ids.includes(id))
     return { errors: new Map(error ? [...rest, ...ids.map((id) => [id, error] as const)] : rest) }
   })
+
+function noteFailed(ids: readonly string[], error: unknown): void {
+  noteSaveErrors(ids, 'failed')
+  reportFailure(error)
+}
 
 /** When measuring began in each cell. Usage reports tell how long a measurement took. */
 const begun = new WeakMap<MeasuredCell, number>()
@@ -49,10 +54,8 @@ export function saveLesions(cell: MeasuredCell, lesionIds: readonly string[]): P
   const ids = lesionIds.filter((id) => !running.has(id))
   if (ids.length === 0) return queue.then(() => {})
   saves.setState({ running: new Set([...running, ...ids]) })
-  const saved = queue.then(() => save(cell, ids)).catch((error: unknown) => {
-    noteSaveErrors(ids, error instanceof Error ? error : new Error(String(error)))
-    reportFailure(error)
-  }).finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
+  const saved = queue.then(() => save(cell, ids)).catch((error: unknown) => noteFailed(ids, error))
+    .finally(() => saves.setState((now) => ({ running: new Set([...now.running].filter((id) => !ids.includes(id))) })))
   queue = saved
   return saved
 }
@@ -66,7 +69,9 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   const drafts: Draft[] = []
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
     if (whyNotSavable(lesion, state.stack)) continue
-    const record = await buildLesionRecord(lesion, state, saveNameOf(lesion, taken))
+    // The others are saved all the same.
+    const record = await buildLesionRecord(lesion, state, saveNameOf(lesion, taken)).catch((error: unknown) => noteFailed([lesion.id], error))
+    if (!record) continue
     taken.push(record.name)
     drafts.push({ lesion, record })
   }

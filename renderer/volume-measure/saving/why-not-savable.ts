@@ -23,7 +23,6 @@ export function whyNotSavableText(lesion: Lesion, stack: Stack): string | undefi
 
 /** Says why saving a lesion has failed. `results` are the saved lesions of its study: only if there are others can the user make room by deleting. */
 export function saveErrorText(error: SaveError, { recordId }: Lesion, results: readonly VolumeResultRecord[]): string {
-  if (error instanceof Error) return i18n.t('viewer:volumeMeasure.result.saveError.failed', { reason: error.message })
   const isAlone = results.every(({ id }) => id === recordId)
   return i18n.t(`viewer:volumeMeasure.result.saveError.${error === 'too_large' && isAlone ? 'too_large_alone' : error}`)
 }

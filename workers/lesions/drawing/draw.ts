@@ -16,12 +16,14 @@ export const withPolygon = (region: Region | undefined, polygon: Polygon, change
     ? withLine(region, rougher(polygon, TOLERANCE), image)
     : withShape(region, spansOfPolygon(polygon, image, FINE), change)
 
-/** Adds what lies within the line, which the region keeps if it touches nothing, itself included. */
+const isOnImage = (line: Polygon, { columns, rows }: ImageSize) => line.every(([x, y]) => x >= 0 && y >= 0 && x <= columns && y <= rows)
+
+/** Adds what lies within the line, which the region keeps if it touches nothing, neither itself nor the border of the image. */
 export function withLine(region: Region | undefined, line: Polygon, image: ImageSize): Region | undefined {
   const shape = spansOfPolygon(line, image, FINE)
   const after = withShape(region, shape, 'add')
   const isAlone = !region || (region.lines && !touch(spansOf(region, FINE), shape))
-  if (!after || after === region || !isAlone || line.length > MAX_POLYGON_POINTS || crossesItself(line, image)) return after
+  if (!after || after === region || !isAlone || line.length > MAX_POLYGON_POINTS || !isOnImage(line, image) || crossesItself(line, image)) return after
   return { ...after, lines: [...(region?.lines ?? []), line] }
 }
 

@@ -6,7 +6,7 @@ import { union, withPolygon, withStroke } from './draw.ts'
 import { piecesOf } from './pieces.ts'
 import { areaOf, cellsOf, regionOf, type Region } from '../region.ts'
 import { changed, regionOfSpans, spansOf } from './spans.ts'
-import { regionsOf, storedPiecesOf } from './stored-outlines.ts'
+import { quickOutlinesOf, regionsOf, storedPiecesOf } from './stored-outlines.ts'
 
 const IMAGE = { rows: 512, columns: 512, pixelSpacing: [1, 1] } as const
 
@@ -158,6 +158,16 @@ test('no lesion is too large or in too many pieces for the file', () => {
   expect(areaOf(outline!.brushMaskRle!)).toBe(1800 ** 2)
 })
 
+test('where the file would refuse a mask, the lines around it are stored', () => {
+  const refused = new Map([['1.2', { ...grownDisc(7), x: -3 }]])
+  for (const outlines of [saved(refused), quickOutlinesOf(refused)]) {
+    expect(outlines.map((outline) => Object.keys(outline))).toEqual([['sopInstanceUID', 'outer', 'holes']])
+    // What lies beyond the image is gone.
+    const left = changed(spansOf(grownDisc(7)), spansOf(grown(Array.from({ length: 14 }, () => '###'))), 'take')
+    expect(areaOf(regionsOf(outlines, IMAGE).get('1.2')!) / areaOf(regionOfSpans(left)!)).toBeCloseTo(1, 1)
+  }
+})
+
 test('regions unite at the finer cut', () => {
   const both = union([grownDisc(5), drawn(square(20, 10, 10))])!
   expect(both.resolution).toBe(8)
@@ -175,7 +185,7 @@ test('a line is stored as it was drawn, until something changes what it encloses
   const dab = { from: [100, 100], to: [100, 100], diameterMm: 40 } as const
   const others = {
     touched: withPolygon(two, circle(120, 100, 6), 'add', IMAGE), cut: withPolygon(two, circle(100, 100, 3), 'take', IMAGE),
-    painted: withStroke(two, dab, 'add', IMAGE), crossed: drawn(late), united: union([one, grownDisc(4)]),
+    painted: withStroke(two, dab, 'add', IMAGE), crossed: drawn(late), united: union([one, grownDisc(4)]), 'cut off by the image': drawn(circle(5, 50, 10)),
   }
   for (const [name, region] of Object.entries(others)) expect(region!.lines, name).toBeUndefined()
 })

@@ -76,7 +76,7 @@ export function storedPiecesOf({ regions, most, image, isRough }: ToStore): read
     return standsFor(region, within(line)) ? { outer: line, holes: [] } : undefined
   }
 
-  function maskOf(region: Region): BrushMaskRle {
+  function maskOf(region: Region): BrushMaskRle | undefined {
     const { resolution = 1, runs } = region
     if (!isRough) return storable(region)
     let cells = resolution
@@ -99,7 +99,7 @@ export function storedPiecesOf({ regions, most, image, isRough }: ToStore): read
       const isInLines = isRough && isLarge && own.resolution !== 1 && others.length === 0 && piece.holes.length === 0
       const lines = isInLines ? linesOf(piece) : undefined
       const holes = piece.holes.slice(0, MAX_OUTLINE_HOLES).filter((hole) => !isLarge || areaWithin(hole) > SPECK)
-      return lines ?? { outer, holes, brushMaskRle: maskOf(union([own, ...others.map((other) => other.region)])!) }
+      return lines ?? withMask({ outer, holes }, maskOf(union([own, ...others.map((other) => other.region)])!))
     })
   })
 }
@@ -117,15 +117,22 @@ function roughPiecesOf(region: Region): readonly Piece[] {
 export const quickOutlinesOf = (regions: Regions): readonly StoredOutline[] =>
   [...regions].flatMap(([sopInstanceUID, region]): readonly StoredOutline[] => {
     if (region.lines) return drawnPiecesOf(region.lines).map((piece) => ({ sopInstanceUID, ...piece }))
+    const mask = storable(region)
+    if (!mask) return piecesOf(region).map(({ outer, holes }) => ({ sopInstanceUID, outer, holes }))
     const { x, y, width, height, resolution = 1 } = region
     const [left, top, right, bottom] = [x, y, x + width, y + height].map((cells) => cells / resolution) as [number, number, number, number]
-    return [{ sopInstanceUID, outer: [[left, top], [right, top], [right, bottom], [left, bottom]], holes: [], brushMaskRle: storable(region) }]
+    return [{ sopInstanceUID, outer: [[left, top], [right, top], [right, bottom], [left, bottom]], holes: [], brushMaskRle: mask }]
   })
 
-/** The file limits the size of a mask. A larger one is stored at half the resolution. */
-function storable(region: Region): BrushMaskRle {
+const withMask = (lines: StoredPiece, brushMaskRle: BrushMaskRle | undefined): StoredPiece => (brushMaskRle ? { ...lines, brushMaskRle } : lines)
+
+/**
+ * The file limits the size of a mask. A larger one is stored at half the resolution. One that the file takes in no way is left out, and the lines
+ * around it stand for it.
+ */
+function storable(region: Region | undefined): BrushMaskRle | undefined {
   const mask = validateBrushMaskRle(region)
-  if (mask) return mask
+  if (mask || !region || (region.resolution ?? 1) === 1) return mask
   const { resolution, top, rows } = spansOf(region)
   const halves = rows
     .filter((_, row) => (top + row) % 2 === 1)
@@ -133,7 +140,7 @@ function storable(region: Region): BrushMaskRle {
       const halved = row.map((column) => Math.round(column / 2))
       return halved.filter((column, at) => column !== halved[at % 2 === 0 ? at + 1 : at - 1])
     })
-  return storable(regionOfSpans({ resolution: (resolution / 2) as Resolution, top: Math.floor(top / 2), rows: halves })!)
+  return storable(regionOfSpans({ resolution: (resolution / 2) as Resolution, top: Math.floor(top / 2), rows: halves }))
 }
 
 /** Reads the masks. An outline without a mask is filled along its lines. */

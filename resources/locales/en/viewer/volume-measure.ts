@@ -408,7 +408,7 @@ export const volumeMeasure = {
       too_large: 'This study’s saved measurements are too large (5 MB limit). Delete an older result and try again.',
       too_large_alone: 'This lesion alone is too large to be saved (5 MB limit). Erase what does not belong to it, or measure the lesion by ABC/2.',
       write_failed: 'Could not save on this computer (disk full or permission). The result stays on screen.',
-      failed: 'Could not save: {{reason}}. The result stays on screen.',
+      failed: 'Could not save because of a fault in the program. The result stays on screen.',
       invalid: 'Could not save — invalid data.',
       newer: 'Could not save — the measurements of this study belong to a newer version of the program. The result stays on screen.',
       missing_sop: 'Some outlines cannot be saved: image identifier missing',

@@ -410,7 +410,7 @@ export const volumeMeasure = {
       too_large: 'Bu tetkikin kayıtlı ölçümleri fazla büyük (5 MB sınırı). Eski bir sonucu silip yeniden deneyin.',
       too_large_alone: 'Bu lezyon tek başına kaydedilemeyecek kadar büyük (5 MB sınırı). Lezyona ait olmayan yerleri silin ya da lezyonu ABC/2 ile ölçün.',
       write_failed: 'Bu bilgisayara kaydedilemedi (disk dolu veya izin yok). Sonuç ekranda kalır.',
-      failed: 'Kaydedilemedi: {{reason}}. Sonuç ekranda kalır.',
+      failed: 'Programdaki bir hata yüzünden kaydedilemedi. Sonuç ekranda kalır.',
       invalid: 'Kaydedilemedi: veriler geçersiz.',
       newer: 'Kaydedilemedi: bu tetkikin ölçümleri programın daha yeni bir sürümüne ait. Sonuç ekranda kalır.',
       missing_sop: 'Bazı çizimler kaydedilemiyor: görüntü kimliği eksik',
