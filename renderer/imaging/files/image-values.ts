@@ -1,4 +1,6 @@
 import type { ImageId } from '../headers/image-id.ts'
+import { headerOfImage } from '../headers/image-header.ts'
+import { modalityMappingOf } from '../headers/modality-mapping.ts'
 import type { StoredPixelValues } from '../headers/pixel-values.ts'
 import { decodeWithoutCaching } from './image-loader.ts'
 
@@ -8,9 +10,6 @@ export type ImageValues = {
   readonly rows: number
   /** Values after the modality's rescale, such as HU. They are the memory of the image on screen, so nobody may change them. */
   readonly values: ArrayLike<number>
-  /** How the image's stored values become these. Each image of a series may have its own scale. */
-  readonly slope: number
-  readonly intercept: number
   /** The value of one pixel as the file stores it. */
   storedAt(index: number): number
 }
@@ -23,5 +22,12 @@ export async function imageValues(imageId: ImageId): Promise<ImageValues | undef
   const { columns, rows, slope, intercept } = image
   const { stored } = image as StoredPixelValues
   const storedAt = (index: number) => stored?.[index] ?? Math.round((values[index]! - intercept) / slope)
-  return { columns, rows, values, slope, intercept, storedAt }
+  return { columns, rows, values, storedAt }
+}
+
+/** How the image's stored values become those after the rescale. Images with the same answer are stored in one scale. */
+export async function valueScaleOf(imageId: ImageId): Promise<string> {
+  if (!headerOfImage(imageId)) await decodeWithoutCaching(imageId)
+  const { slope, intercept } = modalityMappingOf(headerOfImage(imageId)!)
+  return `${slope} ${intercept}`
 }

@@ -6,6 +6,8 @@ import { lesionDiameters, lesionExtras } from './lesion-extras.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { stackOf } from '../measured/stack.ts'
 
+const slopeOf = (imageId: string) => (imageId === 'b' ? 0.5 : 1)
+
 /**
  * Images of 3 x 3 pixels with the values 0 to 8. The file stores these plus 1000, and on image b twice that. The last images are in
  * colour, and damaged.
@@ -13,11 +15,15 @@ import { stackOf } from '../measured/stack.ts'
 vi.mock('../../imaging/index.ts', () => ({
   giveWay: async () => {},
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
+  imageIdsOfInstance: ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
+  async valueScaleOf(imageId: string) {
+    if (imageId === 'damaged') throw new Error('cut off')
+    return `${slopeOf(imageId)} -1000`
+  },
   async imageValues(imageId: string) {
     if (imageId === 'damaged') throw new Error('cut off')
     if (imageId === 'colour') return undefined
-    const slope = imageId === 'b' ? 0.5 : 1
-    return { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], slope, intercept: -1000, storedAt: (at: number) => (at + 1000) / slope }
+    return { columns: 3, rows: 3, values: [0, 1, 2, 3, 4, 5, NaN, 7, 8], storedAt: (at: number) => (at + 1000) / slopeOf(imageId) }
   },
   valueUnitOf: () => 'HU',
 }))
@@ -35,16 +41,17 @@ test.each([
   ['CT', { mean: 14 / 3, min: 3, max: 7, unit: 'HU' }],
   ['MR', { mean: 1005, min: 1003, max: 1007, unit: 'signal' }],
 ])('%s has its own unit for values, and the voxels and the uncertainty of the volume are counted', async (modality, signal) => {
-  const { uncertainty, voxelCount, ...rest } = await lesionExtras(drawing, stackOf(instances), { modality, instances })
+  const inOneScale = instances.filter(({ sopInstanceUID }) => sopInstanceUID !== 'b')
+  const { uncertainty, voxelCount, ...rest } = await lesionExtras(drawing, stackOf(instances), { modality, instances: inOneScale })
   expect(rest).toEqual({ signal })
   // Slice by slice, 4 voxels, one filled in between, and one are inside. Each is 1 x 2 x 5 mm.
   expect(voxelCount).toBeGreaterThanOrEqual(6)
   expect(uncertainty!.innerShellCm3).toBeCloseTo(voxelCount / 100)
 })
 
-test('signals that each slice stores in a scale of its own are put together as they are, not as they are stored', async () => {
-  const onBoth = { ...NOTHING_DRAWN, regions: new Map([['a', block(0, 2, 1)], ['b', block(0, 2, 1)]]) }
-  const { signal } = await lesionExtras(onBoth, stackOf(instances), { modality: 'MR', instances })
+test.each([['a'], ['b'], ['a', 'b']])('where slices are stored in scales of their own, a lesion has the same signal on each of them (%s %s)', async (...uids) => {
+  const lesion = { ...NOTHING_DRAWN, regions: new Map(uids.map((uid) => [uid, block(0, 2, 1)])) }
+  const { signal } = await lesionExtras(lesion, stackOf(instances), { modality: 'MR', instances })
   expect(signal).toEqual({ mean: 3.5, min: 3, max: 4, unit: 'signal' })
 })
 

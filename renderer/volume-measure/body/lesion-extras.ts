@@ -5,7 +5,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { pixelsOf } from '../../../workers/lesions/body/pixels.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { giveWay, imageIdsForInstance, imageValues, valueUnitOf } from '../../imaging/index.ts'
+import { giveWay, imageIdsForInstance, imageIdsOfInstance, imageValues, valueScaleOf, valueUnitOf } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
@@ -57,16 +57,26 @@ function add(spread: Spread, value: number): void {
   spread.max = Math.max(spread.max, value)
 }
 
+/** Whether the images of a series are stored in several scales. One that cannot be read has none. */
+async function haveOwnScales(instances: readonly InstanceRecord[]): Promise<boolean> {
+  const scales = new Set<string>()
+  for (const instance of instances) {
+    const scale = await valueScaleOf(imageIdsOfInstance(instance)[0]!).catch(() => undefined)
+    if (scale) scales.add(scale)
+    if (scales.size > 1) return true
+  }
+  return false
+}
+
 /**
  * The mean, lowest and highest value of the outlined pixels. CT values are Hounsfield units, except for maps of iodine and the like.
  * MR has no such unit, so the numbers are those stored in the file, unless each slice is stored in a scale of its own: there the same
- * number means another signal on the next slice.
+ * number means another signal on the next slice. The whole series decides, or the figures would depend on where in it the lesion lies.
  */
 async function signalOf({ regions }: LesionDrawing, { modality, instances }: Series): Promise<LesionExtras['signal']> {
   const isInHu = isCt(modality)
   let unit: NonNullable<LesionExtras['signal']>['unit'] = 'signal'
   const [stored, converted] = [noValues(), noValues()]
-  const scales = new Set<string>()
   for (const instance of instances) {
     const region = regions.get(instance.sopInstanceUID ?? '')
     if (!region) continue
@@ -74,7 +84,6 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
     const { imageId, image } = await valuesOf(instance)
     if (!image) continue
     if (isInHu && valueUnitOf(imageId) === 'HU') unit = 'HU'
-    scales.add(`${image.slope} ${image.intercept}`)
     const { x, y, width, inside } = pixelsOf(region)
     for (let at = inside.indexOf(1); at >= 0; at = inside.indexOf(1, at + 1)) {
       const column = x + (at % width)
@@ -85,6 +94,8 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
       if (!isInHu) add(stored, image.storedAt(index))
     }
   }
-  const { count, sum, min, max } = isInHu || scales.size > 1 ? converted : stored
+  // Where no value is converted, there is nothing to choose between, and no image has to be read for it.
+  const isConverted = isInHu || converted.sum === stored.sum || (await haveOwnScales(instances))
+  const { count, sum, min, max } = isConverted ? converted : stored
   return count > 0 ? { mean: sum / count, min, max, unit } : null
 }
