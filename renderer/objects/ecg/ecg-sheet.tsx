@@ -5,7 +5,7 @@ import { isolated } from '../../ui/index.ts'
 import { keepMiddle } from '../pane/keep-middle.ts'
 import { sizeCanvas } from '../pane/output-scale.ts'
 import { drawPaper } from './draw-paper.ts'
-import type { EcgPageLayout } from './ecg-layout.ts'
+import type { EcgPageLayout, EcgTraceBox } from './ecg-layout.ts'
 import styles from './ecg-pane.module.css'
 import { formatMeasure } from './format-measure.ts'
 import { partInView } from './sheet-part.ts'
@@ -58,11 +58,17 @@ export function EcgSheet({ ecg, layout, stage, view }: EcgSheetProps) {
       <canvas ref={setCanvas} role="img" aria-label={useSummary(ecg)} style={{ left: x, top: y }} />
       {layout.boxes.map((box) => (
         <div key={`${box.x} ${box.y}`} aria-hidden className={styles.lead} style={{ left: box.x, top: box.y, width: box.width }}>
-          <span>{box.label}</span>
+          <span style={{ maxWidth: roomForName(box, layout) }}>{box.label}</span>
         </div>
       ))}
     </div>
   )
+}
+
+/** The name of a short trace is longer than the trace. It ends where the next trace of its row begins. */
+function roomForName({ x, y }: EcgTraceBox, { boxes, contentWidth }: EcgPageLayout): number {
+  const ends = boxes.filter((other) => other.y === y && other.x > x).map((other) => other.x)
+  return Math.min(contentWidth, ...ends) - x - 4
 }
 
 function useSummary({ groups, heartRateBpm }: EcgWaveform): string {
