@@ -15,6 +15,11 @@ let page: Page
 
 const panel = () => page.getByRole('complementary', { name: 'Details' })
 const field = (name: string) => panel().getByLabel(name, { exact: true })
+/** How long a millimetre is on the screen by the scale bar. */
+const scalePx = () => page.locator('.svg-layer text').filter({ hasText: /^\d+ [cm]m$/ }).evaluate((label) => {
+  const [length, unit] = label.textContent!.split(' ')
+  return (label.previousElementSibling as SVGPathElement).getBBox().width / (Number(length) * (unit === 'cm' ? 10 : 1))
+})
 const says = (text: string) => panel().getByText(text, { exact: true }).waitFor()
 
 beforeAll(async () => {
@@ -41,6 +46,9 @@ afterAll(async () => {
 it('sets the window in exact numbers and keeps it where they are none', async () => {
   await says('Chest #1')
   await says('1 / 5')
+  // The image is 64 mm wide and high, and fills the cell in one direction.
+  const { width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
+  expect(await scalePx()).toBeCloseTo(Math.min(width, height) / 64, 1)
   // The image has had this window all along, though in rounded numbers.
   await field('WL').fill('40.5')
   await field('WL').press('Enter')
@@ -96,6 +104,7 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   await says('Calibrated — length measurements show mm (†).')
   await warning.waitFor({ state: 'detached' })
   await inPixels.waitFor({ state: 'detached' })
+  expect(await scalePx()).toBeCloseTo(width / 6 / 12.5, 1)
   await panel().getByRole('button', { name: 'Reset calibration' }).click()
   await eventually('the way to calibrate anew', () => panel().getByRole('button', { name: 'Calibrate…' }).isVisible())
   await inPixels.waitFor({ state: 'attached' })

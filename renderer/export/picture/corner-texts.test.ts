@@ -26,7 +26,7 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
   texts.draw()
   const corners = drawn.splice(0)
   placeSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts: texts.boxes, scaleRoom: 26 }).draw()
-  return { corners, sides: drawn.map(({ text }) => text) }
+  return { corners, sides: drawn }
 }
 
 test('the texts in the right corner below stand above the scale bar', () => {
@@ -40,7 +40,7 @@ const ABOUT = { patientName: 'Montgomery^Wilhelmina', patientId: '12345678', stu
 test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('a picture of %d by %d pixels tells left from right, and who the patient is', (width, height) => {
   for (const anonymize of [false, true]) {
     const { corners, sides } = draw(width, height, ABOUT, anonymize)
-    expect(sides.some((side) => side === 'L' || side === 'R')).toBe(true)
+    expect(sides.some(({ text }) => text === 'L' || text === 'R')).toBe(true)
     const texts = corners.map(({ text }) => text)
     if (!anonymize) expect(texts).toEqual(expect.arrayContaining(['Montgomery Wilhelmina', '12345678', ABOUT.studyDescription, ABOUT.seriesDescription.trim()]))
   }
@@ -54,4 +54,12 @@ test.each([[260, 256], [800, 600]])('no two texts meet in a picture of %d by %d 
       expect(met.map(({ text }) => text), one.text).toEqual([])
     }
   }
+})
+
+test('each letter stands at its own side of the picture', () => {
+  const edgeAt = (x: number, y: number) => {
+    if (x === 400) return y < 300 ? 'top' : 'bottom'
+    return x < 400 ? 'left' : 'right'
+  }
+  expect(Object.fromEntries(draw(800, 600, {}, true).sides.map(({ text, left, top }) => [edgeAt(left, top), text]))).toEqual(TURNED)
 })

@@ -80,6 +80,11 @@ test.each<[string, readonly Attributes[], Rows]>([
     ONE_TO_FOUR,
   ],
   ['slices without numbers', [3, 1, 2].map((slice) => at(slice, { InstanceNumber: undefined, SOPInstanceUID: `1.${slice}` })), [[1, 2, 3]]],
+  [
+    'slices from the head down, of which the first has no number',
+    [1, 2, 3].map((slice) => at(-slice, { InstanceNumber: slice === 1 ? undefined : slice, SOPInstanceUID: `1.${slice}` })),
+    [[1, 2, 3]],
+  ],
   ['files of many frames', [3, 1, 2].map((InstanceNumber) => ({ InstanceNumber, NumberOfFrames: 2 })), [[1, 2, 3]]],
   ['every file twice', [...stack(AXIAL, [0, 0, 5]), ...stack(AXIAL, [0, 0, 5])], ONE_TO_FOUR],
 ])('%s', (_, files, expected) => {
