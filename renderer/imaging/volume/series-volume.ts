@@ -62,7 +62,10 @@ function volumeIdFor({ seriesInstanceUID, correctGantryTilt, voxels }: MprVolume
   return voxels === 'own' ? `${shared}:own-${++ownVolumes}` : shared
 }
 
-/** Fails with one of the errors of volume-errors.ts, or with the error that kept the images from being read. */
+/**
+ * Loads the volume of a series, for cells and all windows that show one and not for MPR alone.
+ * Fails with one of the errors of volume-errors.ts, or with the error that kept the images from being read.
+ */
 export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
   await ensureImagingInitialized()
   const volumeId = volumeIdFor(request)

@@ -6,7 +6,7 @@ export class MprVolumeLoadCancelledError extends Error {
   override message = 'MPR volume load cancelled'
 }
 
-/** The decoded images do not fit into memory together. */
+/** The decoded images do not fit into memory together. Despite its name it has nothing to do with segmenting. */
 export class SegmentationCacheError extends Error {
   override name = 'SegmentationCacheError'
   override message = 'Image cache full — cannot prepare segmentation volume'

@@ -71,6 +71,7 @@ type MprStrainMonitor = { notifyProgress(): void; dispose(): void }
 
 let hasWarned = false
 
+/** Watches the load of a volume for all windows that show one, not for MPR alone. */
 export function createMprStrainMonitor({ signal, getMemoryUsage, volumeBytes, onSlowLoad, onHardFail }: Watched): MprStrainMonitor {
   const end = new AbortController()
   const ended = AbortSignal.any([signal, end.signal])

@@ -50,6 +50,7 @@ export const details = {
   calibrationDrawing: 'Draw calibration line…',
   calibrationActive: 'Calibrated — length measurements show mm (†).',
   calibrationReset: 'Reset calibration',
+  // Nothing shows these texts yet, nor those above for zooming and turning the image.
   presets: {
     title: 'CT presets',
     builtin: 'Preset',

@@ -1,3 +1,4 @@
+/** Nothing shows these texts yet, except the first. */
 export const segmentation = {
   disabled: 'Segmentation is not enabled in this build.',
   modeBanner: 'Segmentation mode',

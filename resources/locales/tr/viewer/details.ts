@@ -50,6 +50,7 @@ export const details = {
   calibrationDrawing: 'Kalibrasyon çizgisini çizin…',
   calibrationActive: 'Kalibre edildi — uzunluk ölçümleri mm olarak gösterilir (†).',
   calibrationReset: 'Kalibrasyonu sıfırla',
+  // Nothing shows these texts yet, nor those above for zooming and turning the image.
   presets: {
     title: 'Hazır BT pencereleri',
     builtin: 'Hazır ayar',

@@ -1,3 +1,4 @@
+/** Nothing shows these texts yet, except the first. */
 export const segmentation = {
   disabled: 'Segmentasyon bu sürümde etkin değil.',
   modeBanner: 'Segmentasyon modu',
