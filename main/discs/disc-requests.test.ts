@@ -9,9 +9,10 @@ import { makeSeries } from '../../tests/dicom/make-series.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { clearGrantedPaths, grantPath } from '../access/path-grants.ts'
-import type { Desktop, MessageBox } from '../core/desktop.ts'
+import type { Desktop, DesktopWindow, MessageBox } from '../core/desktop.ts'
 import { answerRequest } from '../core/requests.ts'
 import { setUserDataFolder } from '../core/user-data-folder.ts'
+import { registerMainWindow } from '../core/window-registry.ts'
 import { dropWindowState, runInWindow } from '../core/window-scope.ts'
 import { readFileBytes } from '../files/file-bytes.ts'
 import { registerFileReadRequests } from '../files/file-read-requests.ts'
@@ -34,8 +35,8 @@ let progress: ScanProgress[]
 let told: Readonly<Record<string, unknown[]>>
 
 const disc = (...names: string[]) => path.join(folder, 'disc', ...names)
-const ask = <T>(channel: string, argument?: unknown, window = 1) =>
-  answerRequest({ id: window, send: (event, payload) => void told[event]?.push(payload) }, window, channel, [argument]) as Promise<T>
+const send = (event: string, payload: unknown) => void told[event]?.push(payload)
+const ask = <T>(channel: string, argument?: unknown, window = 1) => answerRequest({ id: window, send }, window, channel, [argument]) as Promise<T>
 const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
 const filled = () => vi.waitFor(async () => expect(await fillStatus()).toMatchObject({ complete: true }), 20_000)
 const copies = () => readdir(path.join(folder, 'data/cd-cache'), { recursive: true })
@@ -54,6 +55,7 @@ async function openDisc(window = 1): Promise<CdOpenResult> {
 
 beforeAll(() => {
   const desktop = { showMessage: async (_owner: unknown, box: MessageBox) => ((shown = box), 1) }
+  registerMainWindow({ id: 1, send } as unknown as DesktopWindow)
   registerDiscRequests(desktop as unknown as Desktop)
   registerScanRequests()
   registerFileReadRequests()
@@ -65,7 +67,7 @@ beforeEach(async () => {
   reads = []
   partials = []
   progress = []
-  told = { 'dicom:scanPartial': partials, 'dicom:scanProgress': progress }
+  told = { 'dicom:scanPartial': partials, 'dicom:scanProgress': progress, 'fs:sourceChanged': [] }
   gate = Promise.resolve()
   setDiscDrives({
     list: async () => mounts,
@@ -196,7 +198,7 @@ test('a disc in the place of another one gives its own images, though their file
   expect(Buffer.from(await read)).toEqual(makeDicom({ PatientName: 'Second' }))
 })
 
-test.each(['dicom:scanCdMount', 'dicom:scanFolder'])('nothing of a disc that is put in while %s reads another one joins the list', async (channel) => {
+test.each(['dicom:scanCdMount', 'dicom:scanFolder'])('nothing of a disc that is put in while %s reads another one joins the list, and the user is told', async (channel) => {
   await writeListedDisc()
   let open = () => {}
   gate = new Promise<void>((resolve) => (open = resolve))
@@ -206,6 +208,7 @@ test.each(['dicom:scanCdMount', 'dicom:scanFolder'])('nothing of a disc that is 
   open()
   await vi.waitFor(() => expect(partials.at(-1)).toMatchObject({ phase: 'complete', dicomFiles: 9 }), 20_000)
   expect(partials.flatMap(({ instances }) => instances).filter(({ patientName }) => patientName === 'Second')).toEqual([])
+  expect(new Set(told['fs:sourceChanged'])).toEqual(new Set(['replaced']))
 })
 
 test.each([

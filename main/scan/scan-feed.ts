@@ -3,6 +3,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isSameObject } from '#shared/images/listed-object.ts'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
 import type { ScanCounts, ScanPartial } from '#shared/studies/scan-records.ts'
+import { tellReplaced } from '../files/source-changes.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import { createFoundRecords } from './found-records.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
@@ -18,7 +19,7 @@ export type ScanFeed = {
    * one that was meant is then refused, unless the DICOMDIR has listed it.
    */
   putHeader(header: InstanceRecord): Promise<boolean>
-  /** False if another disc or stick is in the place of the one that the scan began with. */
+  /** False, which the window is told, if another disc or stick is in the place of the one that the scan began with. */
   isSameDisc(): Promise<boolean>
   /** Settles once all headers put so far are in the list or refused. */
   settled(): Promise<unknown>
@@ -41,7 +42,7 @@ export function openScanFeed(
   { signal, onProgress, onPartial }: ScanOptions,
   announcedFiles?: number,
   omissions = createOmissionList(),
-  isSameDisc = async () => true,
+  hasSameDisc = async () => true,
 ): ScanFeed {
   const found = createFoundRecords()
   const unsent: InstanceRecord[] = []
@@ -56,6 +57,12 @@ export function openScanFeed(
   /** Headers that the DICOMDIR does not confirm. */
   const doubtful = new Set<Promise<boolean>>()
   const settled = () => Promise.all(doubtful)
+
+  const isSameDisc = async () => {
+    const isSame = await hasSameDisc()
+    if (!isSame && !signal.aborted) tellReplaced(folderPath)
+    return isSame
+  }
 
   let look: Promise<boolean> | undefined
   /** Looks once for all headers that have just been read together. It must be after they were read, or the disc could change in between. */
