@@ -4,8 +4,6 @@
  */
 import { stat } from 'node:fs/promises'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import { isSameObject } from '#shared/images/listed-object.ts'
-import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { allowedPath } from '../access/read-allowlist.ts'
 import { perWindow } from '../core/window-scope.ts'
@@ -13,9 +11,7 @@ import { dropCachedFile } from '../files/read-cache.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import type { ScanFeed } from './scan-feed.ts'
-
-/** The user may have deleted some of them since. */
-const COMPARED_FILES = 8
+import { holdsListedFiles } from './watch-disc.ts'
 
 type EndedScan = {
   readonly feed: ScanFeed
@@ -70,26 +66,13 @@ async function readChanged({ feed, signal, files }: EndedScan): Promise<void> {
     // One that is listed already gains nothing before it is whole.
     if (instance && (!instance.isDamaged || !feed.get(instance.filePath))) found.push(instance)
   })
-  if (found.length === 0 || !(await isSameSource(feed))) return
+  if (found.length === 0 || !((await holdsListedFiles(feed.records())) ?? (await feed.isSameDisc()))) return
   for (const instance of found) {
     if (!instance.isDamaged) files.delete(instance.filePath)
     feed.omissions.admit(instance.filePath)
     feed.put(mergeInstance(feed.get(instance.filePath), instance))
   }
   await feed.flush('complete')
-}
-
-/**
- * Another stick may be there by now, with files of the same names. Files that are listed already tell the two apart. They are read
- * from the stick itself, as memory may hold them from before.
- */
-async function isSameSource(feed: ScanFeed): Promise<boolean> {
-  const listed = [...feed.records()].filter(({ isDamaged }) => !isDamaged).slice(0, COMPARED_FILES)
-  for (const record of listed) {
-    const { instance } = await parseFileHeader(record.filePath)
-    if (instance && isSameObject(record, instance)) return true
-  }
-  return listed.length === 0 && feed.isSameDisc()
 }
 
 /** Undefined while there is no such file. A copy may be given the time of its original, but not that of its last change. */

@@ -1,3 +1,4 @@
+import { renameSync } from 'node:fs'
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -152,6 +153,22 @@ test('several folders and files give one list; what lies inside another folder c
   const result = await scanFolders(['a/inner', 'b', 'a', 'a/1', 'c/4'].map((name) => path.join(folder, name)), options)
   expect(result).toMatchObject({ folderPath: path.join(folder, 'a/inner'), totalFiles: 4, dicomFiles: 4 })
   expect([...records.keys()].toSorted()).toEqual(['a/1', 'a/inner/2', 'b/3', 'c/4'])
+})
+
+test('nothing of a stick joins the list of another one that was pulled out during the scan, and the rest is missing from it', async () => {
+  const stickOf = (PatientName: string) => Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`IM${index}`, slice(index, { PatientName })]))
+  const [stick, other] = [path.join(folder, 'stick'), path.join(folder, 'other')]
+  await Promise.all([writeFiles(stick, stickOf('First')), writeFiles(other, stickOf('Second'))])
+  const { options, records } = listen()
+  const onPartial = (partial: ScanPartial) => {
+    options.onPartial!(partial)
+    if (partial.isDelta) return
+    renameSync(stick, `${stick} pulled out`)
+    renameSync(other, stick)
+  }
+  const { refusedFiles } = await scanFolder(stick, { ...options, onPartial })
+  expect(new Set([...records.values()].map(({ patientName }) => patientName))).toEqual(new Set(['First']))
+  expect([refusedFiles! > 0, records.size + refusedFiles!]).toEqual([true, 400])
 })
 
 test('stops at the file limit and says so', async () => {

@@ -15,7 +15,7 @@ import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
-import { watchDisc } from './watch-disc.ts'
+import { holdsListedFiles, watchDisc } from './watch-disc.ts'
 
 /** With a DICOMDIR the scan lists the files that it names at once, and reads them afterwards. Otherwise it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
@@ -31,12 +31,15 @@ export function scanFolders(folders: readonly string[], options: ScanOptions): P
 
 async function walkFolders(folders: readonly string[], options: ScanOptions, listings?: FolderListings): Promise<ScanResult> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
-  const feed = openScanFeed(folders[0] ?? '', options)
+  const tops = withoutNested(folders).map((folder) => path.resolve(folder))
+  // A stick can be exchanged while it is read. Of several folders one can go alone, and the files of the others are still wanted.
+  const confirmed = new Map<string, string>()
+  const isSameStick = async () => tops.length > 1 || ((await holdsListedFiles(feed.records(), confirmed)) ?? true)
+  const feed = openScanFeed(folders[0] ?? '', options, undefined, undefined, isSameStick)
   const { omissions } = feed
   let rejectedFiles = 0
-  const tops = withoutNested(folders).map((folder) => path.resolve(folder))
   await readHeaders(listFiles(tops, { maxFiles, listings }, omissions), signal, ({ filePath }, { instance, refusal }) => {
-    if (instance) feed.put(instance)
+    if (instance) void feed.putHeader(instance)
     else {
       rejectedFiles++
       omissions.refuse(filePath, refusal)
@@ -45,6 +48,8 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
   })
   await feed.flush('complete')
   keepIncompleteFiles(feed, signal)
+  // While it waits for this answer, the window does not listen to what is told of a source.
+  void feed.isSameDisc()
   void prefetchImages(feed.records(), signal, options.onPrefetch)
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }
