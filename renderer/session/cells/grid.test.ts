@@ -32,9 +32,12 @@ it('keeps zoom, window, plane and tool through the phases of a series, and begin
   const second = show('heart:phase:2', 2)
   expect(second.state.getState()).toMatchObject({ ...kept, sliceIndex: 2, sliceTotal: 3 })
   expect(second.tools.activeTool.getState()).toBe('length')
+  expect(second.left).toBe(first.left)
   const head = show('head')
   expect(head.state.getState()).toMatchObject({ sliceIndex: 0, sliceTotal: 0, voi: null, planeChoice: null })
   expect(head.tools.activeTool.getState()).toBe('scroll')
+  emptyGrid()
+  expect(show('head').left).not.toBe(head.left)
 })
 
 it('lets nothing of a series into the next one in its slot: neither its load, nor what is still done in its cell', async () => {

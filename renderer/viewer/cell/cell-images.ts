@@ -3,7 +3,6 @@
  * picture covers the cell.
  */
 import type { StoreApi } from 'zustand/vanilla'
-import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { attachViewportTools, cellView, plainPicture } from '../../imaging/index.ts'
 import type { LoadingCell } from '../loading/load-steps.ts'
 import type { SeriesLoad } from '../loading/series-load.ts'
@@ -16,7 +15,7 @@ import { presentationChoice } from '../state/presentations.ts'
 import type { CellLook } from './cell-look.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import type { ImageNotes } from './image-notes.ts'
-import { createStillPicture } from './still-picture.ts'
+import { createStillPicture, type LeftPicture } from './still-picture.ts'
 
 type CellImages = {
   readonly loader: SeriesLoader
@@ -34,13 +33,14 @@ type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' 
   readonly element: Live<HTMLDivElement | null>
   readonly look: CellLook
   readonly notes: ImageNotes
+  readonly left: LeftPicture
   /** Called when the viewport has new tools, which do not know yet what the user has chosen in this cell. */
   onNewTools(): void
 }
 
-export function createCellImages({ listed, load, state, element, look, notes, onNewTools, onOpened, onGivenUp, ...cell }: CellWithImages): CellImages {
+export function createCellImages({ listed, load, state, element, look, notes, left, onNewTools, onOpened, onGivenUp, ...cell }: CellWithImages): CellImages {
   const { viewportId, seriesUID, instances } = cell
-  const still = createStillPicture(viewportId, parentSeriesUid(seriesUID), () => state.setState({ pictured: listed }))
+  const still = createStillPicture(viewportId, left, () => state.setState({ pictured: listed }))
 
   const loader = createSeriesLoader({
     ...cell,

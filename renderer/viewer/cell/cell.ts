@@ -30,6 +30,7 @@ import { createCellSaved } from './cell-saved.ts'
 import { createCellTools, type CellTools } from './cell-tools.ts'
 import { followElement } from './follow-element.ts'
 import { createImageNotes } from './image-notes.ts'
+import type { LeftPicture } from './still-picture.ts'
 
 /**
  * A cell is made when a series is put into a slot, and is replaced as a whole when another series comes. So a late load, or a
@@ -55,6 +56,7 @@ export type Cell = CellPlaces & {
   readonly tools: CellTools
   readonly reformat: CellReformat
   readonly cine: Cine
+  readonly left: LeftPicture
   /** Loads the series again if images have failed. Call when the user chooses the series that the cell already shows. */
   tryAgain(): void
   /** Must be called before the element is first painted. Answers a function to call when the element is removed. */
@@ -91,6 +93,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex, isAtFirst: sliceIndex === 1 }))
   const element = createStore<HTMLDivElement | null>(() => null)
   const load = createStore(() => NOTHING_LOADED)
+  const left = phaseBefore?.left ?? {}
   const isReady = () => load.getState().phase === 'ready'
   const notes = createImageNotes(viewportId, state, () => idsOf(load.getState().frames))
   const tools = createCellTools(viewportId, phaseBefore?.tools)
@@ -131,6 +134,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     element,
     look,
     notes,
+    left,
     onProgress,
     onNewTools() {
       tools.bindAgain()
@@ -175,6 +179,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     tools,
     reformat,
     cine,
+    left,
     ...createCellPlaces({ viewportId, state, loader, look, reformat, cine }),
     tryAgain() {
       const { phase, broken } = load.getState()

@@ -18,20 +18,18 @@ type StillPicture = {
   gone(): Promise<void>
   /** Removes the cover at once, because the viewport will show nothing. */
   drop(): void
-  /**
-   * Covers a new element with what the viewport showed last, if that was the same series. Answers a function to call when the
-   * element is removed.
-   */
+  /** Covers a new element with what the last one showed. Answers a function to call when the element is removed. */
   takeOver(element: HTMLElement): () => void
 }
 
-/** What a viewport showed when its element was removed. `series` is the same for all phases of a series. */
-type Left = { readonly series: string; readonly picture: HTMLElement }
+/**
+ * What a cell showed when its element was removed. The phases of a series hand it on from one to the next. Nobody else gets it, since
+ * the next patient's series may have the same UID.
+ */
+export type LeftPicture = { picture?: HTMLElement | undefined }
 
 /** Without graphics the viewport never draws. After this time the cover goes, since nobody must take it for a live image. */
 const LIMIT_MS = 5000
-
-const leftByViewport = new Map<string, Left>()
 
 function coverOf(picture: HTMLCanvasElement): HTMLElement {
   const cover = document.createElement('div')
@@ -72,7 +70,7 @@ function copyOf(element: HTMLElement): HTMLElement | undefined {
 }
 
 /** `onGone` is called each time that the user sees the viewport itself again. */
-export function createStillPicture(viewportId: string, series: string, onGone: () => void): StillPicture {
+export function createStillPicture(viewportId: string, left: LeftPicture, onGone: () => void): StillPicture {
   let cover: HTMLElement | undefined
   let hasDrawn = false
   let going = Promise.resolve()
@@ -109,14 +107,12 @@ export function createStillPicture(viewportId: string, series: string, onGone: (
     gone: () => going,
     drop,
     takeOver(element) {
-      const left = leftByViewport.get(viewportId)
-      leftByViewport.delete(viewportId)
-      if (left?.series === series) coverWith(element, left.picture)
+      if (left.picture) coverWith(element, left.picture)
+      left.picture = undefined
       return () => {
         need++
         // If the cell has not drawn yet, its cover is handed on.
-        const picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
-        if (picture) leftByViewport.set(viewportId, { series, picture })
+        left.picture = cover ?? (hasDrawn ? copyOf(element) : undefined)
         cover = undefined
         hasDrawn = false
       }
