@@ -53,6 +53,7 @@ it('goes from phase to phase at the same slice, in the cell that was asked', () 
 it('stays on the image on screen when headers split its series into phases', () => {
   sendPartial(heart(false), { phase: 'bootstrap' })
   const shownId = idsOf(stackFramesOf(cell().listed.getState().series.instances))[SLICES + 4]
+  cell().loader.stay()
   cell().state.setState({ imageId: shownId, voi: { wl: 40, ww: 80 } })
   sendPartial(heart(true), { isDelta: true })
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 5 })

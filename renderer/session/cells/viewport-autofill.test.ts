@@ -96,7 +96,10 @@ describe('a series that turns out to have phases', () => {
 
   it.each<[string, (cell: Cell, images: readonly ImageId[]) => void, shown: string, slice?: number]>([
     ['begins with the first one, whichever was read first', () => {}, 'heart:phase:1'],
-    ['goes on with the slice to which the user has scrolled', ({ state }, [, imageId]) => state.setState({ imageId: imageId! }), 'heart:phase:2', 1],
+    ['goes on with the slice to which the user has scrolled', ({ state, loader }, [, imageId]) => {
+      loader.stay()
+      state.setState({ imageId: imageId! })
+    }, 'heart:phase:2', 1],
     ['goes on with the image on which the user has drawn', ({ loader }, [imageId]) => void loader.showImage(imageId!), 'heart:phase:2', 0],
     ['keeps a lesion that the user has drawn', draw, 'heart:phase:2', 0],
   ])('%s', async (_, use, uid, at = -1) => {
@@ -108,7 +111,6 @@ describe('a series that turns out to have phases', () => {
     const [before] = grid.getState().cells
     const images = idsOf(stackFramesOf(before!.listed.getState().series.instances))
     before!.state.setState({ imageId: images[0]! })
-    before!.loader.state.setState({ start: images[0]! })
     use(before!, images)
     const { drawing } = before!.lesions.getState().lesions[0]!
     for (const time of [3, 1]) sendPartial(phase(time), { isDelta: true })

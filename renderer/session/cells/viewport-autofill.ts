@@ -2,7 +2,6 @@
 import { followSeries, getSeriesFrameCount, parentSeriesUid } from '#shared/studies/series-queries.ts'
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { pathOfImage, type ImageId } from '../../imaging/index.ts'
-import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { stackFramesOf, visibleSlotCount, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries, personOf } from '../source/find-series.ts'
@@ -97,16 +96,10 @@ function seriesOfFirstFile({ listed }: Cell, index: DicomIndex): IndexSeries | u
   return found?.kind ? undefined : found
 }
 
-/**
- * The image that the user has on screen. Undefined while the cell still shows what it began with by itself, in a series or in its first
- * phase, and nothing is drawn there.
- */
-function heldImage({ state, loader, listed, lesions }: Cell): ImageId | undefined {
-  const { imageId } = state.getState()
-  const { wish, start } = loader.state.getState()
-  const isAsOpened = wish === undefined && imageId === start
-  const hasLesion = lesions.getState().lesions.some(({ drawing }) => drawing !== NOTHING_DRAWN)
-  return isAsOpened && !hasLesion && (listed.getState().series.phaseIndex ?? 1) === 1 ? undefined : imageId
+/** The image that the user has on screen. Undefined while he has done nothing in the cell, in a series or in its first phase. */
+function heldImage({ state, loader, listed }: Cell): ImageId | undefined {
+  const isAsOpened = !loader.state.getState().isTouched && (listed.getState().series.phaseIndex ?? 1) === 1
+  return isAsOpened ? undefined : state.getState().imageId
 }
 
 function holds({ instances }: IndexSeries, image: ImageId): boolean {

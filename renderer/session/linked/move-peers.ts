@@ -95,6 +95,8 @@ function noteSlice(cell: Cell): void {
     if (cursor && point && !isLed) queueMicrotask(() => void moveCell(cell, { point }))
     return
   }
+  // A cell that goes on to its first slice by itself leads nobody there.
+  if (!cell.loader.state.getState().isTouched) return
   const followed = followedBy(views, cell.slot === activeSlot)
   if (followed === 'slice') movePeersBeside(cell)
   else if (followed === 'point') movePeersToPoint(cell, views.point!)

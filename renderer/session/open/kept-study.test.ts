@@ -41,6 +41,7 @@ it('opens again all that was open, as it stood, and keeps it only once the page 
   await settle()
   sendPartial([image('3'), image('3', 2)])
   const [cell] = grid.getState().cells
+  cell!.loader.stay()
   cell!.state.setState({ imageId: idsOf(stackFramesOf(cell!.listed.getState().series.instances))[1]!, sliceIndex: 2 })
   setActiveSlot(1)
   expect(keepStudy).toHaveBeenLastCalledWith(expect.objectContaining({ images: [{ sopInstanceUID: '3.2', frame: 1 }, null, null, null] }))

@@ -28,8 +28,8 @@ let epochOnTrial: number | undefined
 
 /** The image at which the user is in this cell. The next page has other ids for its images, so it is named as in its file. */
 function imageIn(cell: Cell | null): FrameReference | null {
-  const { imageId, isAtFirst } = cell?.state.getState() ?? {}
-  if (!cell || !imageId || isAtFirst) return null
+  const imageId = cell?.loader.state.getState().isTouched ? cell.state.getState().imageId : undefined
+  if (!cell || !imageId) return null
   const found = stackFramesOf(cell.listed.getState().series.instances).find((frame) => frame.imageId === imageId)
   const sopInstanceUID = found?.instance.sopInstanceUID
   return sopInstanceUID ? { sopInstanceUID, frame: frameIndexOf(imageId) + 1 } : null

@@ -26,7 +26,7 @@ type CellImages = {
   takeOver(element: HTMLElement): () => void
 }
 
-type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
+type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'isGrowing' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
   readonly listed: Live<ListedSeries>
   readonly load: StoreApi<SeriesLoad>
   readonly state: StoreApi<CellState>
@@ -81,8 +81,7 @@ export function createCellImages({ listed, load, state, element, look, notes, le
     if (!host) return
     still.hold(host)
     reformat.end()
-    const { isAtFirst, imageId } = state.getState()
-    loader.begin(host, isAtFirst ? undefined : imageId)
+    loader.begin(host, state.getState().imageId)
   }
 
   const reformat = createCellReformat({

@@ -164,6 +164,7 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
     },
     showSlice(slice) {
       begin()
+      loader.stay()
       const view = readyView()
       if (view?.isRebuilt === isRebuilt()) void view.showSlice(slice)
     },

@@ -31,6 +31,7 @@ import { createCellTools, type CellTools } from './cell-tools.ts'
 import { followElement } from './follow-element.ts'
 import { createImageNotes } from './image-notes.ts'
 import type { LeftPicture } from './still-picture.ts'
+import { hasActed } from './user-acts.ts'
 
 /**
  * A cell is made when a series is put into a slot, and is replaced as a whole when another series comes. So a late load, or a
@@ -90,8 +91,9 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
   // Another series has no number until its picture is there, since the wanted image may turn out to be unreadable.
   const sliceIndex = imageId && phaseBefore ? idsOf(stackFramesOf(instances())).indexOf(imageId) + 1 : 0
-  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex, isAtFirst: sliceIndex === 1 }))
+  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)
+  const lesionsHere = createStore(() => lesions ?? newCellLesions(viewportId))
   const load = createStore(() => NOTHING_LOADED)
   const left = phaseBefore?.left ?? {}
   const isReady = () => load.getState().phase === 'ready'
@@ -113,6 +115,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     isGrowing = false
     const imageId = isReady() ? stackView(viewportId)?.imageId() : undefined
     if (imageId) look.noteImage(imageId)
+    loader.follow()
   })
   const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, element, isReady })
 
@@ -128,6 +131,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     seriesUID,
     isOnDisc,
     instances,
+    isGrowing: () => isGrowing,
     listed,
     load,
     state,
@@ -149,6 +153,14 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     onGivenUp,
     onFilled: tellDiscFocus,
   })
+
+  /** Keeps the cell at its image once the user has done something there. */
+  function noteActs(isHandled = false): void {
+    if (load.getState().isTouched) return
+    const traces = { ...state.getState(), ...lesionsHere.getState(), isHandled, activeTool: tools.activeTool.getState(), isPlaying: cine.state.getState().playing }
+    if (hasActed(traces)) loader.stay()
+  }
+  for (const store of [state, lesionsHere, load, tools.activeTool, cine.state] satisfies Live<unknown>[]) store.subscribe(() => noteActs())
 
   function noteUserMoved(): void {
     notes.image()
@@ -173,7 +185,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
       subscribe: (listener) => state.subscribe((now, earlier) => listener(imageOnScreen(now), imageOnScreen(earlier))),
     },
     element,
-    lesions: createStore(() => lesions ?? newCellLesions(viewportId)),
+    lesions: lesionsHere,
     loader,
     look,
     tools,
@@ -188,7 +200,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     takeOver,
     mount(host) {
       element.setState(host, true)
-      const unfollow = followElement(host, { ...cell, notes, saved, isReady, begin, showScale, noteUserMoved })
+      const unfollow = followElement(host, { ...cell, notes, saved, isReady, begin, showScale, noteActs, noteUserMoved })
       begin()
       return endAll([
         unfollow,

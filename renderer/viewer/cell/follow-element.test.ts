@@ -13,6 +13,7 @@ vi.mock('../../imaging/index.ts', () => ({
 vi.mock('../../tools/index.ts', () => ({
   calibrations: { subscribe: nothing }, followDrawings: (listener: Pick<typeof followed, 'onDrawn'>) => (Object.assign(followed, listener), () => {}), putDrawingsIntoPictures: nothing, setViewportKind: () => {},
 }))
+const element = { parentElement: new EventTarget() } as HTMLDivElement
 vi.mock('./follow-size.ts', () => ({ followSize: nothing }))
 
 it.each([true, false])('comes back where a clip was when its cell went, and else to the image to which the cell was led: %s', (playing) => {
@@ -21,7 +22,7 @@ it.each([true, false])('comes back where a clip was when its cell went, and else
   const cell = {
     cine: { state: createStore(() => ({ playing })) }, loader: { noteMoved }, grid: state, listed: state, reformat: { state }, saved: { follow: nothing }, tools: { activeTool: state },
   }
-  const end = followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
+  const end = followElement(element, cell as unknown as Parameters<typeof followElement>[1])
   expect(noteMoved).not.toHaveBeenCalled()
   end()
   expect(noteMoved).toHaveBeenCalledTimes(playing ? 1 : 0)
@@ -38,21 +39,21 @@ it.each([
     grid: state, listed: state, reformat: { state, isUnfinished: () => true }, saved: { follow: nothing }, cine: { state: createStore(() => ({ playing: false })) }, isReady: () => true,
     loader: {}, look: { noteDrift, noteChange: () => {} }, tools: { activeTool: createStore(() => tool) },
   }
-  followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
+  followElement(element, cell as unknown as Parameters<typeof followElement>[1])
   vi.stubGlobal('requestAnimationFrame', () => 0)
   followed.viewport!.onWindow!({ lower: 0, upper: 1 }, isPresented)
   expect(noteDrift).toHaveBeenCalledTimes(times)
   vi.unstubAllGlobals()
 })
 
-it.each([0, 1])('only the active cell stays at its image when the user has drawn on one: %d', (activeSlot) => {
-  const stay = vi.fn()
+it.each([0, 1])('only the active cell warns again of its measurements when the user has drawn on one: %d', (activeSlot) => {
+  const warns = createStore(() => false)
   const state = createStore(() => ({}))
   const cell = {
-    slot: 0, grid: createStore(() => ({ activeSlot })), listed: state, reformat: { state }, saved: { follow: nothing }, cine: { state }, loader: { stay },
-    tools: { activeTool: state, warns: createStore(() => false) },
+    slot: 0, grid: createStore(() => ({ activeSlot })), listed: state, reformat: { state }, saved: { follow: nothing }, cine: { state }, loader: {},
+    tools: { activeTool: state, warns },
   }
-  followElement({} as HTMLDivElement, cell as unknown as Parameters<typeof followElement>[1])
+  followElement(element, cell as unknown as Parameters<typeof followElement>[1])
   followed.onDrawn()
-  expect(stay).toHaveBeenCalledTimes(activeSlot === 0 ? 1 : 0)
+  expect(warns.getState()).toBe(activeSlot === 0)
 })

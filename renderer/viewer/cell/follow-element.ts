@@ -37,7 +37,15 @@ type MountedCell = {
   begin(): void
   noteDrawn(): void
   showScale(): void
+  noteActs(isHandled: boolean): void
   noteUserMoved(): void
+}
+
+/** Hears each press, each key and each turn of the wheel before the tools and controls of the cell do. */
+function followHands(frame: HTMLElement, onHandled: () => void): () => void {
+  const end = new AbortController()
+  for (const type of ['pointerdown', 'keydown', 'wheel']) frame.addEventListener(type, onHandled, { capture: true, passive: true, signal: end.signal })
+  return () => end.abort()
 }
 
 /** Makes a cell react to its viewport, its series and the window while it is on screen. Answers the function that ends it. */
@@ -74,6 +82,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
       },
       onCamera: viewChange.request,
     }),
+    followHands(element.parentElement!, () => cell.noteActs(true)),
     followPictures(viewportId, cell.noteDrawn),
     noteCover(viewportId, reformat.isUnfinished),
     followSize(element),
@@ -82,9 +91,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
     cell.listed.subscribe(loader.follow),
     followDrawings({
       onDrawn() {
-        if (!isActive()) return
-        loader.stay()
-        tools.warns.setState(true, true)
+        if (isActive()) tools.warns.setState(true, true)
       },
     }),
     tools.activeTool.subscribe((tool) => !toolOf(tool).inMm && reformat.forgetFailure()),

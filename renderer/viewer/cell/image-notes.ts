@@ -19,9 +19,9 @@ export function createImageNotes(viewportId: string, state: StoreApi<CellState>,
       const view = stackView(viewportId)
       const imageId = view?.imageId()
       if (!view || !imageId) return
-      const { shown, aimed } = view.slice()
+      const { shown } = view.slice()
       const total = imageIds().length
-      state.setState({ imageId, sliceIndex: shown, isAtFirst: aimed === 1, sliceTotal: total, sliceInfo: readSliceInfo(imageId) })
+      state.setState({ imageId, sliceIndex: shown, sliceTotal: total, sliceInfo: readSliceInfo(imageId) })
       debugLog('viewport-load', 'onSliceChange', { viewportId, index: shown, total })
     },
     rebuiltSlice() {

@@ -25,6 +25,8 @@ export type LoadingCell = {
   readonly seriesUID: string
   readonly isOnDisc: boolean
   instances(): readonly InstanceRecord[]
+  /** Whether the scan may still find images of the series. */
+  isGrowing(): boolean
   /** Called when the first image has been read. The viewport is made only after the promise has settled. */
   onRead(imageId: ImageId): Promise<void>
   /** Called when the viewport has the first image and is about to draw it. */
@@ -140,6 +142,9 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
         case 'read':
           await read(step.frame, number, step.isPatient)
           return
+        case 'hear':
+          await new Promise(requestAnimationFrame)
+          return tell({ type: 'heard', number, frame: step.frame })
         case 'open':
           return open(step.frame, element, number)
         case 'welcome':

@@ -13,7 +13,7 @@ const refused: FrameOutcome = { ok: false, lost: 'refused', error: 'refused' }
 
 function told(step: LoadStep): string {
   if (step.do === 'read') return `read ${step.frame.imageId}${step.isPatient ? '' : ' once'}`
-  if (step.do === 'open') return `open ${step.frame.imageId}`
+  if (step.do === 'open' || step.do === 'hear') return `${step.do} ${step.frame.imageId}`
   if (step.do === 'tellPosition') return 'tell position'
   return step.do === 'show' ? `show ${step.imageId}` : step.do
 }
@@ -31,11 +31,16 @@ function startCell() {
     state: () => load,
     number,
     happens,
-    begin: (names: string, imageId?: string) => happens({ type: 'begin', frames: framesOf(names), imageId }),
+    /** With an image, the cell was led there before it came on screen. */
+    begin(names: string, imageId?: string) {
+      if (imageId) happens({ type: 'asked', imageId })
+      return happens({ type: 'begin', frames: framesOf(names), imageId: undefined })
+    },
     prepared: (of = number()) => happens({ type: 'prepared', number: of }),
     read: (name: string, outcome: FrameOutcome = { ok: true }, of = number()) => happens({ type: 'read', number: of, frame: frame(name), outcome }),
+    heard: (name: string) => happens({ type: 'heard', number: number(), frame: frame(name) }),
     opened: (of = number()) => happens({ type: 'opened', number: of }),
-    changed: (names: string, aimed?: string, isPhase = false) => happens({ type: 'changed', frames: framesOf(names), aimed, isPhase }),
+    changed: (names: string, aimed?: string) => happens({ type: 'changed', frames: framesOf(names), aimed }),
   }
 }
 
@@ -66,7 +71,7 @@ it('begins with the first image that can be shown, however many before it cannot
   cell.prepared()
   expect(cell.read('a1', { ...damaged, lost: 'file' })).toEqual(['read b'])
   expect(['b', 'c', 'd'].map((name) => cell.read(name, damaged))).toEqual([['read c'], ['read d'], ['read e']])
-  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'show e', 'tell position', 'fill']])
+  expect([cell.read('e'), cell.opened()]).toEqual([['open e'], ['welcome', 'tell position', 'fill']])
   expect(cell.state().broken.size).toBe(5)
 })
 
@@ -126,21 +131,47 @@ it('takes nothing from an earlier load that finishes late', () => {
   expect(cell.opened(before.number)).toEqual([])
 })
 
-it.each([
-  ['keeps the first image on screen when a scan adds files before it', 'b', false, ['replaceImages', 'tell position', 'fill']],
-  ['goes on to the first slice of a phase while nobody has scrolled there', 'b', true, ['replaceImages', 'show a', 'tell position', 'fill']],
-  ['stays where somebody has scrolled in a phase', 'd', true, ['replaceImages', 'tell position', 'fill']],
-])('%s', (_, aimed, isPhase, steps) => {
-  expect(startReady('b c d').changed('a b c d', aimed, isPhase)).toEqual(steps)
+const touched: LoadEvent = { type: 'touched' }
+const rested = (aimed: string): LoadEvent => ({ type: 'rested', aimed })
+const STAYS = ['replaceImages', 'tell position', 'fill']
+
+it('goes on to the first slice once the scan puts no more before it, and only after that has been read', () => {
+  const cell = startReady('d')
+  expect([cell.changed('c d', 'd'), cell.changed('a b c d', 'd'), cell.read('a')]).toEqual([STAYS, STAYS, []])
+  expect([cell.happens(rested('d')), cell.read('c'), cell.read('a', damaged), cell.read('b')]).toEqual([['read a once'], [], ['read b once'], ['hear b']])
+  expect(cell.heard('b')).toEqual(['show b', 'tell position'])
+  expect(cell.happens(rested('b'))).toEqual([])
 })
 
-it('knows the image with which it began by itself', () => {
-  const cell = startReady('c')
-  cell.changed('b c', 'c')
-  expect(cell.state().start).toBe('c')
-  cell.changed('a b c', 'c', true)
-  expect(cell.state().start).toBe('a')
-  expect(startReady('a b', 'b').state().start).toBeUndefined()
+it.each<[string, (cell: ReturnType<typeof startCell>) => void]>([
+  ['has done something there', (cell) => cell.happens(touched)],
+  ['does something at the last moment', (cell) => [cell.happens(rested('b')), cell.read('a'), cell.happens(touched)]],
+  ['was led to that very image', (cell) => cell.happens({ type: 'asked', imageId: 'b' })],
+  ['was led there, and has come back from another', (cell) => [cell.happens({ type: 'asked', imageId: 'c' }), cell.happens({ type: 'moved', aimed: 'b' })]],
+])('keeps the image on screen for who %s', (_, act) => {
+  const cell = startReady('b c')
+  cell.changed('a b c', 'b')
+  act(cell)
+  expect([cell.heard('a'), cell.happens(rested('b')), cell.read('a'), cell.changed('_ a b c', 'b')]).toEqual([[], [], [], STAYS])
+  // The cell comes back with this image, after it was out of sight.
+  cell.happens({ type: 'end' })
+  cell.happens({ type: 'begin', frames: framesOf('_ a b c'), imageId: 'b' })
+  expect(cell.prepared()).toEqual(['read b'])
+})
+
+it('takes no press for one on an image before there is any, and takes one on a picture whose viewport is still being made', () => {
+  const open = (pressedAt: 'loading' | 'painted') => {
+    const cell = startCell()
+    cell.begin('b')
+    if (pressedAt === 'loading') cell.happens(touched)
+    cell.prepared()
+    cell.read('b')
+    if (pressedAt === 'painted') cell.happens(touched)
+    cell.changed('a b', 'b')
+    cell.happens(rested('b'))
+    return cell.opened()
+  }
+  expect([open('loading'), open('painted')]).toEqual([['welcome', 'tell position', 'read a once', 'fill'], ['welcome', 'tell position', 'fill']])
 })
 
 it('does nothing when the same images come in a new list', () => {
@@ -156,8 +187,7 @@ it('stays with the image to which it was led, however the list grows, until the 
 
   const cell = startReady('b c')
   expect(cell.happens({ type: 'asked', imageId: 'b' })).toEqual(['show b'])
-  // It is the image with which the phase began, but the user wanted this very one.
-  expect(cell.changed('a b c', 'b', true)).toEqual(['replaceImages', 'tell position', 'fill'])
+  expect(cell.changed('a b c', 'b')).toEqual(['replaceImages', 'tell position', 'fill'])
 })
 
 it('keeps an image in mind until it is listed, unless the user moves on', () => {

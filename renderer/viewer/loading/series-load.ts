@@ -22,16 +22,23 @@ export type SeriesLoad = {
    * other images before it. It may not be listed yet.
    */
   readonly wish?: ImageId
-  /** The image with which the cell began by itself, since nobody had led it elsewhere. The scan may put others before it. */
-  readonly start?: ImageId | undefined
+  /** The image that was read first, or is to be. It is painted while the viewport is still being made. */
+  readonly first?: ImageId | undefined
+  /** Whether the user has done something in the cell, or has led it to an image. Until then it goes on to the first slice. */
+  readonly isTouched: boolean
+  /** Whether the scan has put no images into the series for a while. Otherwise the cell would show one first slice after the other. */
+  readonly isAtRest: boolean
   /** The error of the first frame that failed. It is the one that the user is told. */
   readonly failure?: unknown
 }
 
-export const NOTHING_LOADED: SeriesLoad = { phase: 'idle', number: 0, frames: [], broken: new Set(), refused: new Set() }
+export const NOTHING_LOADED: SeriesLoad = { phase: 'idle', number: 0, frames: [], broken: new Set(), refused: new Set(), isTouched: false, isAtRest: false }
 
 export type LoadEvent =
-  /** The cell has come on screen, or must load its series again because its viewport was lost or showed another plane. */
+  /**
+   * The cell has come on screen, or must load its series again because its viewport was lost or showed another plane. `imageId` is
+   * the image that it had before.
+   */
   | { readonly type: 'begin'; readonly frames: readonly StackFrame[]; readonly imageId: ImageId | undefined }
   | { readonly type: 'end' }
   | { readonly type: 'prepared'; readonly number: number }
@@ -42,7 +49,12 @@ export type LoadEvent =
   /** A frame that could not be shown can be shown now. */
   | { readonly type: 'mended'; readonly number: number; readonly frame: StackFrame }
   /** The list of images has changed. `aimed` is the image that is on screen, or that the user has asked for last. */
-  | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: ImageId | undefined; readonly isPhase: boolean }
+  | { readonly type: 'changed'; readonly frames: readonly StackFrame[]; readonly aimed: ImageId | undefined }
+  /** The list has not changed for a while, or can no longer change. */
+  | { readonly type: 'rested'; readonly aimed: ImageId | undefined }
+  | { readonly type: 'touched' }
+  /** The cell has heard of all that the user did until the frame was read. */
+  | { readonly type: 'heard'; readonly number: number; readonly frame: StackFrame }
   | { readonly type: 'asked'; readonly imageId: ImageId }
   /** Another image has come on screen. If the viewport aims at another one than the cell was led to, the user has gone on. */
   | { readonly type: 'moved'; readonly aimed: ImageId | undefined }
@@ -50,9 +62,11 @@ export type LoadEvent =
 export type LoadStep =
   /** Waits until the cell has a size on screen. */
   | { readonly do: 'prepare' }
-  /** Reads a frame that may become the first image on screen. */
+  /** Reads a frame to which the cell is to go once it is there. */
   | { readonly do: 'read'; readonly frame: StackFrame; readonly isPatient: boolean }
   | { readonly do: 'open'; readonly frame: StackFrame }
+  /** Waits for the next frame of the display. The browser keeps turns of the wheel back until then. */
+  | { readonly do: 'hear'; readonly frame: StackFrame }
   /** Tells the cell that its first image is there. */
   | { readonly do: 'welcome' }
   | { readonly do: 'giveUp'; readonly error: unknown }
@@ -72,19 +86,18 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
   if ('number' in event && event.number !== load.number) return stay
   switch (event.type) {
     case 'begin':
-      return begin(load, event.frames, load.wish ?? event.imageId)
+      return begin(load, event.frames, load.isTouched ? event.imageId : undefined)
     case 'end':
-      return { load: { ...NOTHING_LOADED, number: load.number + 1, wish: load.wish }, steps: [] }
+      return { load: { ...NOTHING_LOADED, number: load.number + 1, wish: load.wish, isTouched: load.isTouched }, steps: [] }
     case 'prepared':
       return findFirst(load)
     case 'read':
       return noteRead(load, event.frame, event.outcome)
     case 'opened': {
-      const opened: SeriesLoad = { ...load, phase: 'ready' }
+      const opened: SeriesLoad = { ...load, phase: 'ready', refused: new Set(), failure: undefined }
       // More images may have been found since the load began, and others may have turned out to be unreadable.
-      const frame = startOf(opened)
-      const start = load.wish === undefined ? frame?.imageId : undefined
-      return { load: { ...opened, start, refused: new Set(), failure: undefined }, steps: [{ do: 'welcome' }, ...lead(frame), { do: 'fill' }] }
+      const goal = load.wish === undefined ? undefined : startOf(load)
+      return { load: opened, steps: [{ do: 'welcome' }, ...lead(goal), ...goOn(opened, load.first), { do: 'fill' }] }
     }
     case 'failed':
       return { load: { ...load, phase: 'error', failure: event.error }, steps: [{ do: 'giveUp', error: event.error }] }
@@ -92,9 +105,19 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
       return mend(load, event.frame)
     case 'changed':
       return isSame(load.frames, event.frames) ? stay : change(load, event)
+    case 'rested': {
+      const rested = { ...load, isAtRest: true }
+      return { load: rested, steps: goOn(rested, event.aimed) }
+    }
+    case 'touched':
+      // Who presses twice to open a series hits its cell with the second press, before there is anything to see.
+      if (!load.first && (load.phase === 'loading' || load.phase === 'error')) return stay
+      return { load: { ...load, isTouched: true }, steps: [] }
+    case 'heard':
+      return isGoal(load, event.frame) ? { load, steps: lead(event.frame) } : stay
     case 'asked': {
       const isThere = load.phase === 'ready' && indexOf(load, event.imageId) >= 0
-      return { load: { ...load, wish: event.imageId }, steps: isThere ? [{ do: 'show', imageId: event.imageId }] : [] }
+      return { load: { ...load, wish: event.imageId, isTouched: true }, steps: isThere ? [{ do: 'show', imageId: event.imageId }] : [] }
     }
     case 'moved':
       if (load.phase !== 'ready') return stay
@@ -102,8 +125,8 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
   }
 }
 
-function begin({ number }: SeriesLoad, frames: readonly StackFrame[], wish: ImageId | undefined): Decision {
-  const load: SeriesLoad = { ...NOTHING_LOADED, number: number + 1, frames, wish }
+function begin({ number, wish, isTouched }: SeriesLoad, frames: readonly StackFrame[], first?: ImageId): Decision {
+  const load: SeriesLoad = { ...NOTHING_LOADED, number: number + 1, frames, wish, first, isTouched }
   return frames.length > 0 ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
 }
 
@@ -123,8 +146,19 @@ function nearestShowable(load: SeriesLoad, index: number): StackFrame | undefine
   return slicesToTry(-1, index, frames.length).map((each) => frames[each]!).find((frame) => !isLost(load, frame))
 }
 
-/** The frame with which the cell begins: the one to which it was led, or the first. */
-const startOf = (load: SeriesLoad) => nearestShowable(load, Math.max(0, indexOf(load, load.wish)))
+/** The frame with which the cell begins: the one to which it was led, the one that it had before, or the first. */
+const startOf = (load: SeriesLoad) => nearestShowable(load, Math.max(0, indexOf(load, load.wish ?? load.first)))
+
+/** The first slice, if the cell is to go on to it by itself. */
+const goalOf = (load: SeriesLoad) => (load.phase === 'ready' && !load.isTouched && load.isAtRest ? nearestShowable(load, 0) : undefined)
+
+const isGoal = (load: SeriesLoad, { imageId }: StackFrame) => goalOf(load)?.imageId === imageId
+
+/** The goal is shown only once it has been read, so that whoever scrolls before that goes on from the image on screen. */
+function goOn(load: SeriesLoad, shown?: ImageId): readonly LoadStep[] {
+  const frame = goalOf(load)
+  return frame && frame.imageId !== shown ? [{ do: 'read', frame, isPatient: false }] : []
+}
 
 function findFirst(load: SeriesLoad): Decision {
   const frame = startOf(load)
@@ -135,7 +169,8 @@ function findFirst(load: SeriesLoad): Decision {
 
 function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): Decision {
   const isFirst = load.phase === 'loading'
-  if (outcome.ok) return { load, steps: isFirst ? [{ do: 'open', frame }] : [] }
+  if (outcome.ok && isFirst) return { load: { ...load, first: frame.imageId }, steps: [{ do: 'open', frame }] }
+  if (outcome.ok) return { load, steps: isGoal(load, frame) ? [{ do: 'hear', frame }] : [] }
   const { filePath } = frame.instance
   const isElsewhere = isFirst && isSourceChanged(outcome.error) && load.refused.size >= CHANGED_FILES_TRIED
   const ofFile = () => load.frames.filter(({ instance }) => instance.filePath === filePath)
@@ -144,7 +179,7 @@ function noteRead(load: SeriesLoad, frame: StackFrame, outcome: FrameOutcome): D
   const lost = outcome.lost === 'frame' ? [frame] : isElsewhere ? load.frames : typeof outcome.lost === 'number' ? behind(outcome.lost) : ofFile()
   const kind = isFirst && outcome.lost === 'refused' ? 'refused' : 'broken'
   const without = { ...load, [kind]: new Set([...load[kind], ...lost.map(({ imageId }) => imageId)]) }
-  return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: [] }
+  return isFirst ? findFirst({ ...without, failure: load.failure ?? outcome.error }) : { load: without, steps: isGoal(load, frame) ? goOn(without) : [] }
 }
 
 /** Files that cannot be read may keep the next image away for long. Until it comes, the number is that of the image on screen. */
@@ -160,11 +195,11 @@ function mend(load: SeriesLoad, { instance }: StackFrame): Decision {
   return { load: mended, steps: load.phase === 'ready' ? [{ do: 'fill' }, { do: 'countFailed' }] : [] }
 }
 
-function change(before: SeriesLoad, { frames, aimed, isPhase }: Extract<LoadEvent, { type: 'changed' }>): Decision {
-  const load = { ...before, frames }
+function change(before: SeriesLoad, { frames, aimed }: Extract<LoadEvent, { type: 'changed' }>): Decision {
+  const load = { ...before, frames, isAtRest: false }
   switch (load.phase) {
     case 'idle':
-      return begin(load, frames, load.wish)
+      return begin(load, frames)
     case 'loading':
       return { load, steps: [{ do: 'replaceImages' }] }
     case 'error': {
@@ -173,12 +208,9 @@ function change(before: SeriesLoad, { frames, aimed, isPhase }: Extract<LoadEven
       return goesOn ? { load: { ...load, phase: 'loading' }, steps: [{ do: 'prepare' }] } : { load, steps: [] }
     }
     case 'ready': {
-      // A cell that was led to an image goes there as soon as that is listed. All others stay with the image on screen, but a phase
-      // goes on to its first slice until the user has done something.
-      const isLed = load.wish !== undefined
-      const first = !isLed && isPhase && aimed === load.start ? nearestShowable(load, 0) : undefined
-      const goal = isLed ? nearestShowable(load, indexOf(load, load.wish)) : first
-      return { load: first ? { ...load, start: first.imageId } : load, steps: [{ do: 'replaceImages' }, ...lead(goal?.imageId === aimed ? undefined : goal), { do: 'fill' }] }
+      // A cell that was led to an image goes there as soon as that is listed. All others stay with the image on screen.
+      const goal = load.wish === undefined ? undefined : nearestShowable(load, indexOf(load, load.wish))
+      return { load, steps: [{ do: 'replaceImages' }, ...lead(goal?.imageId === aimed ? undefined : goal), { do: 'fill' }] }
     }
   }
 }

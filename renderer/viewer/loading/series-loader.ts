@@ -1,6 +1,5 @@
 /** Loads a series into its cell. `series-load.ts` decides after each event what to do, and `load-steps.ts` does it. */
 import type { StoreApi } from 'zustand/vanilla'
-import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { isImageLoaded, mayBeShownNow, resetSeriesIssues, stackView, type ImageId } from '../../imaging/index.ts'
 import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
@@ -11,16 +10,16 @@ import { stackFramesOf } from './stack-frames.ts'
 export type SeriesLoader = {
   readonly state: StoreApi<SeriesLoad>
   /**
-   * Loads the series into this element. It begins with the image to which the cell was led last, or else with the named one, or
-   * with the first. If the series is loading already, it starts anew.
+   * Loads the series into this element. It begins with the image to which the cell was led last, or else with the named one if the
+   * user has done something there, or with the first. If the series is loading already, it starts anew.
    */
   begin(element: HTMLDivElement, imageId: ImageId | undefined): void
   end(): void
-  /** Call when the series may have other images than before. */
+  /** Call when the series may have other images than before, and when the scan can find no more. */
   follow(): void
   /** Goes to this image as soon as it is listed. Answers whether it is on screen by the end of the call. */
   showImage(imageId: ImageId): Promise<boolean>
-  /** Keeps the cell at the image on screen, also if the scan puts others before it. Call when the user has drawn on it. */
+  /** Keeps the cell at the image on screen, also if the scan puts others before it. Call when the user has begun something with it. */
   stay(): void
   /** Call when the user has gone to another slice, so that the images around it are loaded next. */
   noteMoved(): void
@@ -30,10 +29,13 @@ export type SeriesLoader = {
   fill(): void
 }
 
+/** The scan tells what it finds several times a second. With a slow drive, there may be this much time in between. */
+const REST_MS = 2000
+
 export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad>): SeriesLoader {
   const { viewportId, seriesUID } = cell
-  const isPhase = parentSeriesUid(seriesUID) !== seriesUID
   let element: HTMLDivElement | undefined
+  let resting: ReturnType<typeof setTimeout> | undefined
 
   async function advance(event: LoadEvent): Promise<void> {
     const { load, steps } = advanceLoad(state.getState(), event)
@@ -51,6 +53,10 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
   const aimedImage = () => {
     const view = stackView(viewportId)
     return view?.imageIds()[view.slice().aimed - 1]
+  }
+  const awaitRest = () => {
+    clearTimeout(resting)
+    resting = setTimeout(() => void advance({ type: 'rested', aimed: aimedImage() }), cell.isGrowing() ? REST_MS : 0)
   }
   const loadSteps = createLoadSteps(cell, state.getState, advance)
 
@@ -75,8 +81,10 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
       loadSteps.stopFilling()
       resetSeriesIssues(seriesUID)
       void advance({ type: 'begin', frames: stackFramesOf(cell.instances()), imageId })
+      awaitRest()
     },
     end() {
+      clearTimeout(resting)
       loadSteps.stopFilling()
       // Without this, a series that is loaded in part would look as if it were still being loaded.
       cell.onProgress(null)
@@ -85,16 +93,17 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
       element = undefined
     },
     follow() {
-      if (element) void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage(), isPhase })
+      if (!element) return
+      const before = state.getState().frames
+      void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage() })
+      // The scan also tells of others, while nothing comes to this series.
+      if (state.getState().frames !== before || !cell.isGrowing()) awaitRest()
     },
     async showImage(imageId) {
       await advance({ type: 'asked', imageId })
       return stackView(viewportId)?.imageId() === imageId
     },
-    stay() {
-      const imageId = state.getState().phase === 'ready' ? aimedImage() : undefined
-      if (imageId) void advance({ type: 'asked', imageId })
-    },
+    stay: () => void advance({ type: 'touched' }),
     noteMoved() {
       void advance({ type: 'moved', aimed: aimedImage() })
       const shown = stackView(viewportId)?.imageId()

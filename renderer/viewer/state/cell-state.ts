@@ -36,8 +36,6 @@ type RebuiltImage = LiveImage & {
 export type PlaneChoice = { readonly plane: Plane; readonly view?: ReformatView }
 
 export type CellState = LiveImage & {
-  /** Whether the cell shows the first slice, or is about to. A new load then begins with the first one, whichever image that is. */
-  readonly isAtFirst?: boolean
   /** How the user has left the acquired images. */
   readonly presentation?: Presentation
   readonly chosenWindow?: ChosenWindow
