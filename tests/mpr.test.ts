@@ -385,6 +385,10 @@ it('asks for the words of an arrow until the user goes on with something else, a
     await mpr.locator('[data-plane=axial] .svg-layer').getByText(`word ${index}`).waitFor()
     await question.waitFor({ state: 'detached' })
   }
+  // The press in the other plane has begun an arrow there, which must not keep this one from being drawn.
+  await mpr.waitForTimeout(500)
+  await drag(inAxial(0.4, 0.7), inAxial(0.6, 0.7))
+  await question.waitFor()
 })
 
 it('keeps the colours of a tool open while one takes it, until one presses beside both', async () => {

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { patientSides } from '#shared/geometry/body-planes.ts'
-import type { Plane } from '../../imaging/index.ts'
+import { dropHalfDrawn, type Plane } from '../../imaging/index.ts'
 import { DrawingTextPrompt } from '../../tools/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
 import { inPicture, nameInPicture } from '../../volume-window/index.ts'
@@ -12,6 +12,13 @@ import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
 import { areaOf, mprArrangement, type GridArea } from './layouts.ts'
 import styles from './mpr-viewport.module.css'
+
+function activate(plane: Plane): void {
+  const { active } = mprArrangement.getState()
+  // The toolkit takes no press in another plane while a drawing is unfinished here.
+  if (active !== plane) dropHalfDrawn(MPR_VIEWPORT_IDS[active])
+  mprArrangement.setState({ active: plane })
+}
 
 /** One of the planes, in its cell of the grid. */
 export function MprViewport({ plane, cell, children }: { readonly plane: Plane; readonly cell: GridArea; readonly children?: ReactNode }) {
@@ -27,7 +34,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
       className={styles.plane}
       style={{ gridArea: maximized ? undefined : areaOf(cell), '--plane': PLANE_COLOURS[plane] } as CSSProperties}
       hidden={maximized !== null && maximized !== plane}
-      onFocus={() => mprArrangement.setState({ active: plane })}
+      onFocus={() => activate(plane)}
       onContextMenu={(event) => event.preventDefault()}
     >
       <div
