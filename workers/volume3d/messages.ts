@@ -65,7 +65,11 @@ export type Cut = {
 
 export type ToPainter =
   /** The page has the voxels no longer: their memory goes over to the thread, which changes them. */
-  | { readonly type: 'begin'; readonly grid: VolumeGrid; readonly voxels: Voxels; readonly isMr: boolean; readonly isAngio: boolean }
+  | {
+      readonly type: 'begin'; readonly grid: VolumeGrid; readonly voxels: Voxels; readonly isMr: boolean; readonly isAngio: boolean
+      /** Whether white stands for the lowest values. */
+      readonly isInverted: boolean
+    }
   | { readonly type: 'scene'; readonly scene: Scene }
   /** Replaces all freehand cuts. What none of these takes away comes back. */
   | { readonly type: 'cuts'; readonly cuts: readonly Cut[] }

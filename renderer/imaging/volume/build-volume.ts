@@ -89,9 +89,9 @@ export async function buildFromImages(request: VolumeRequest): Promise<VolumeVox
   const { grid, order } = stack
   const images = order.map((index) => request.images[index]!)
   const decoded = decodedOf(images)
-  const { type, lowest } = valuesOf(decoded)
+  const { type, black } = valuesOf(decoded)
   const [first] = decoded as [Types.IImage]
-  const blank = new VOXEL_ARRAYS[type](first.getPixelData().length).fill(lowest)
+  const blank = new VOXEL_ARRAYS[type](first.getPixelData().length).fill(black)
   // Other cells may have pushed images out of the cache while the last ones arrived.
   for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
   const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))

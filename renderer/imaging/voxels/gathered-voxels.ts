@@ -31,7 +31,7 @@ async function reorder(sliceAt: (index: number) => Voxels, order: readonly numbe
 export function gatherVoxels(count: number) {
   let voxels: Voxels | undefined
   const missing = new Set(Array(count).keys())
-  let lowest = Infinity
+  let black: number | undefined
   const sliceAt = (index: number) => voxels!.subarray((index * voxels!.length) / count, ((index + 1) * voxels!.length) / count) as Voxels
   return {
     /** The images that have not been written. */
@@ -47,12 +47,12 @@ export function gatherVoxels(count: number) {
         voxels.set(narrow)
       }
       sliceAt(index).set(pixels)
-      lowest = Math.min(lowest, image.minPixelValue)
+      black = image.invert ? Math.max(black ?? -Infinity, image.maxPixelValue) : Math.min(black ?? Infinity, image.minPixelValue)
       missing.delete(index)
     },
-    /** Answers the voxels of the whole stack. The place of a missing image is filled with the lowest value. */
+    /** Answers the voxels of the whole stack. The place of a missing image is black. */
     async finish({ order, places }: Pick<SliceStack, 'order' | 'places'>, signal: AbortSignal): Promise<Voxels> {
-      for (const index of missing) sliceAt(index).fill(lowest)
+      for (const index of missing) sliceAt(index).fill(black!)
       await reorder(sliceAt, order, signal)
       if (places) await spreadSlices(voxels!, places, (slice) => missing.has(order[slice]!), signal)
       return voxels!

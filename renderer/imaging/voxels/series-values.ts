@@ -1,12 +1,12 @@
 /**
- * The type that holds the values of all images of a series, and the lowest of these values. Images may differ in their
- * own types.
+ * The type that holds the values of all images of a series, and the value that is black on all of them. Images may differ in
+ * their own types.
  */
 import type { Types } from '@cornerstonejs/core'
 import { VOXEL_ARRAYS, voxelTypeFor, type Voxels, type VoxelType } from '#shared/images/voxel-type.ts'
 import { SegmentationCacheError } from './volume-errors.ts'
 
-export type SeriesValues = { readonly type: VoxelType; readonly lowest: number }
+export type SeriesValues = { readonly type: VoxelType; readonly black: number }
 
 export function valuesOf(images: readonly Types.IImage[]): SeriesValues {
   let [lowest, highest, areWhole] = [Infinity, -Infinity, true]
@@ -15,7 +15,7 @@ export function valuesOf(images: readonly Types.IImage[]): SeriesValues {
     highest = Math.max(highest, image.maxPixelValue)
     areWhole &&= !(image.getPixelData() instanceof Float32Array)
   }
-  return { type: voxelTypeFor(lowest, highest, areWhole), lowest }
+  return { type: voxelTypeFor(lowest, highest, areWhole), black: images[0]?.invert ? highest : lowest }
 }
 
 export function newVoxels(type: VoxelType, length: number): Voxels {

@@ -35,14 +35,14 @@ type Refused = { readonly ok: false; readonly reason: TiltFailureReason }
 const MAX_BYTES = 512 * 2 ** 20
 
 /**
- * The value that fills gaps: the least of the first slice's corners, which show air or what the scanner puts beside its
+ * The value that fills gaps: the darkest of the first slice's corners, which show air or what the scanner puts beside its
  * round picture.
  */
-function backgroundOf(image: Types.IImage | undefined, lowest: number): number {
-  if (!image) return lowest
+function backgroundOf(image: Types.IImage | undefined, black: number): number {
+  if (!image) return black
   const pixels = image.getPixelData()
   const corners = [0, image.columns - 1, pixels.length - image.columns, pixels.length - 1]
-  return Math.min(...corners.map((corner) => pixels[corner]!))
+  return Math[image.invert ? 'max' : 'min'](...corners.map((corner) => pixels[corner]!))
 }
 
 export async function correctTilt(
@@ -68,7 +68,7 @@ export async function correctTilt(
     return { ok: false, reason: 'no_headroom' }
   }
   const imageAt = (index: number) => images[order[index]!]!
-  const fill = backgroundOf(imageAt(0).image, values.lowest)
+  const fill = backgroundOf(imageAt(0).image, values.black)
   const sliceAt = (index: number) => {
     const { image, geometry: { columns, rows } } = imageAt(index)
     const pixels = image?.getPixelData() ?? new VOXEL_ARRAYS[values.type](rows * columns).fill(fill)

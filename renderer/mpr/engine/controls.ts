@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import { bindTools, cancelDrawing, redrawAnnotations } from '../../imaging/index.ts'
 import { mprBindings, type MprSlabSettings, type MprTool } from '../planes/mpr-tools.ts'
 import { PLANES } from '../planes/mpr-cameras.ts'
+import { shownVolume } from './mpr-planes.ts'
 import { MPR_VIEWPORT_IDS, planeViewport } from './mpr-view.ts'
 
 type MprControls = {
@@ -50,12 +51,15 @@ const { COMPOSITE, AVERAGE_INTENSITY_BLEND, MAXIMUM_INTENSITY_BLEND, MINIMUM_INT
 const BLEND_MODES: Readonly<Record<MprSlabSettings['mode'], Enums.BlendModes>> = {
   average: AVERAGE_INTENSITY_BLEND, mip: MAXIMUM_INTENSITY_BLEND, minip: MINIMUM_INTENSITY_BLEND,
 }
+/** For volumes in which white stands for the lowest values. */
+const INVERTED_MODES: typeof BLEND_MODES = { ...BLEND_MODES, mip: BLEND_MODES.minip, minip: BLEND_MODES.mip }
 
 function applySlab(): void {
   const { enabled, mode, thicknessMm } = mprControls.getState().slab
+  const modes = shownVolume()?.isInverted ? INVERTED_MODES : BLEND_MODES
   for (const plane of PLANES) {
     const viewport = planeViewport(plane)
-    viewport?.setBlendMode(enabled ? BLEND_MODES[mode] : COMPOSITE)
+    viewport?.setBlendMode(enabled ? modes[mode] : COMPOSITE)
     // The toolkit counts the thickness from the plane to one side, so half of the slab.
     if (enabled) viewport?.setSlabThickness(thicknessMm / 2)
     else viewport?.resetSlabThickness()

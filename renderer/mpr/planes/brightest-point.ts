@@ -6,12 +6,14 @@ import type { SeriesVolume } from '../../imaging/index.ts'
 /** Samples are taken this many times within the length of a voxel. */
 const SAMPLES = 4
 
-type Volume = Pick<SeriesVolume, 'grid' | 'slices'>
+type Volume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>
 
-function valueAt({ grid, slices }: Volume, point: Vector3): number | undefined {
+/** The value with its sign turned where white stands for the lowest ones, so that a brighter voxel always has the higher one. */
+function brightnessAt({ grid, slices, isInverted }: Volume, point: Vector3): number | undefined {
   const [column, row, slice] = voxelAt(grid, point).map(Math.round) as [number, number, number]
   if (column < 0 || row < 0 || column >= grid.columns || row >= grid.rows) return undefined
-  return slices[slice]?.[row * grid.columns + column]
+  const value = slices[slice]?.[row * grid.columns + column]
+  return value !== undefined && isInverted ? -value : value
 }
 
 /**
@@ -23,7 +25,7 @@ export function brightestPointAlongRay(volume: Volume, point: Vector3, normal: V
   const steps = Math.floor(thicknessMm / 2 / step)
   let best: { readonly value: number; readonly from: number; readonly to: number } | undefined
   for (let index = -steps; index <= steps; index++) {
-    const value = valueAt(volume, along(point, [index * step, normal]))
+    const value = brightnessAt(volume, along(point, [index * step, normal]))
     if (value === undefined) continue
     if (!best || value > best.value) best = { value, from: index, to: index }
     else if (value === best.value && index === best.to + 1) best = { ...best, to: index }

@@ -7,7 +7,7 @@ type PainterListener = { readonly [Type in FromPainter['type']]: (message: Extra
 
 export type Painter = { tell(message: ToPainter): void; end(): void }
 
-type Content = Pick<SeriesVolume, 'grid' | 'slices' | 'voxels'> & { readonly isMr: boolean; readonly isAngio: boolean }
+type Content = Pick<SeriesVolume, 'grid' | 'slices' | 'voxels' | 'isInverted'> & { readonly isMr: boolean; readonly isAngio: boolean }
 
 /** After copying this many slices, the page answers its user before it goes on. */
 const SLICES_AT_A_STRETCH = 8
@@ -25,7 +25,7 @@ async function copyOf(slices: readonly Voxels[], goesOn: () => boolean): Promise
   return voxels
 }
 
-export function startPainter({ grid, slices, voxels: own, isMr, isAngio }: Content, listener: PainterListener): Painter {
+export function startPainter({ grid, slices, voxels: own, isInverted, isMr, isAngio }: Content, listener: PainterListener): Painter {
   const worker = new Worker(new URL('../../../workers/volume3d/run/volume3d-worker.ts', import.meta.url), { type: 'module' })
   let hasEnded = false
   const tell = (message: ToPainter, transfer: Transferable[] = []) => worker.postMessage(message, transfer)
@@ -38,7 +38,7 @@ export function startPainter({ grid, slices, voxels: own, isMr, isAngio }: Conte
   }
   const send = async () => {
     const voxels = await (own ?? copyOf(slices, () => !hasEnded))
-    if (voxels && !hasEnded) tell({ type: 'begin', grid, voxels, isMr, isAngio }, [voxels.buffer])
+    if (voxels && !hasEnded) tell({ type: 'begin', grid, voxels, isInverted, isMr, isAngio }, [voxels.buffer])
   }
   send().catch((error: unknown) => listener.failed({ type: 'failed', error }))
   return {

@@ -11,7 +11,7 @@ import { writing } from '../painting/write-volume.ts'
 import { hearMessages, inStretches } from '../painter-stretches.ts'
 import { cutBlocks, cutting, maskOf, takesTissue } from '../voxels/cut.ts'
 import { markLesions } from '../voxels/lesion-bodies.ts'
-import { scaleSignal, type VoxelStore } from '../voxels/voxel-store.ts'
+import { scaleSignal, turnOver, type VoxelStore } from '../voxels/voxel-store.ts'
 
 const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })
 
@@ -39,8 +39,10 @@ function startPainter(grid: VolumeGrid): Painter {
   return createPainter(canvas, grid)
 }
 
-async function prepare({ grid, voxels, isAngio }: Start): Promise<void> {
+async function prepare({ grid, voxels, isInverted, isAngio }: Start): Promise<void> {
   const dimensions = [grid.columns, grid.rows, grid.slices] as const
+  // Hounsfield units mean the same tissue however they are shown.
+  if (isMr && isInverted) turnOver(voxels)
   if (isMr) scaleSignal(voxels)
   // Smoothing takes the noise out, but also the thinnest vessels.
   if (isMr && !isAngio) await inStretches(smoothing(voxels, dimensions))

@@ -18,3 +18,13 @@ export function scaleSignal(voxels: Voxels): void {
   const factor = STRONGEST_SIGNAL / strongest
   for (let at = 0; at < voxels.length; at++) voxels[at]! *= factor
 }
+
+/** Gives the brightest tissue the highest values where the file has stored white as the lowest one. */
+export function turnOver(voxels: Voxels): void {
+  let [lowest, highest] = [Infinity, -Infinity]
+  for (const value of voxels) {
+    if (value < lowest && Number.isFinite(value)) lowest = value
+    if (value > highest && Number.isFinite(value)) highest = value
+  }
+  for (let at = 0; at < voxels.length; at++) voxels[at] = highest - voxels[at]! + lowest
+}

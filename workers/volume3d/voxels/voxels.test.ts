@@ -7,7 +7,7 @@ import { writeHalfFloats } from './half-floats.ts'
 import { markLesions } from './lesion-bodies.ts'
 import { regionOf } from '../../lesions/region.ts'
 import { smoothing } from '../../smooth-voxels.ts'
-import { scaleSignal } from './voxel-store.ts'
+import { scaleSignal, turnOver } from './voxel-store.ts'
 
 const grid = (columns: number, rows: number, slices: number): VolumeGrid => ({
   columns, rows, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]],
@@ -42,6 +42,12 @@ it.each([400_000, 4e-4])('holds an MR signal of up to %d', (strongest) => {
   const voxels = Float32Array.of(0, strongest / 2, strongest, NaN)
   scaleSignal(voxels)
   expect([...voxels]).toEqual([0, 2048, 4096, NaN])
+})
+
+it('turns an image over in which the lowest values are white', () => {
+  const voxels = Int16Array.of(-32_768, 0, 1000)
+  turnOver(voxels)
+  expect([...voxels]).toEqual([1000, -31_768, -32_768])
 })
 
 it('knows how far it is to what can be seen, also where that touches the next block', () => {
