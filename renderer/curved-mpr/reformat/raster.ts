@@ -46,7 +46,8 @@ export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindow
   const down = samplesAlong({ from: top, length: rows, at: layout.y, start: layout.startRow, scale: layout.scaleY, count: image.height }, mirroring.upright)
   const pixels = new Uint32Array(columns * rows)
   const { data } = image
-  const lowest = center - width / 2
+  const black = center - width / 2
+  const valueAt = (at: number) => (Number.isNaN(data[at]!) ? black : data[at]!)
   for (let row = 0; row < rows; row++) {
     const upper = down.before[row]! * image.width
     const lower = down.after[row]! * image.width
@@ -55,9 +56,11 @@ export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindow
       const before = across.before[column]!
       const after = across.after[column]!
       const part = across.share[column]!
-      const above = data[upper + before]! + (data[upper + after]! - data[upper + before]!) * part
-      const below = data[lower + before]! + (data[lower + after]! - data[lower + before]!) * part
-      const exact = ((above + (below - above) * share - lowest) / width) * 255
+      const aboveLeft = valueAt(upper + before)
+      const belowLeft = valueAt(lower + before)
+      const above = aboveLeft + (valueAt(upper + after) - aboveLeft) * part
+      const below = belowLeft + (valueAt(lower + after) - belowLeft) * part
+      const exact = ((above + (below - above) * share - black) / width) * 255
       const grey = exact <= 0 ? 0 : exact >= 255 ? 255 : Math.round(exact)
       pixels[row * columns + column] = 0xff000000 | (grey * 0x010101)
     }

@@ -23,10 +23,7 @@ it.each<[string, Vector3, number]>([
 ])('reads the value %s', (_, start, value) => {
   const values = new Float32Array(1)
   sampleVolumeTrilinear(volume, { start, step: [1, 0, 0], count: 1 }, values, 0)
-  expect(values[0]).toBeCloseTo(value, 1)
-  // In an inverted volume, high values are black, and so is what lies outside.
-  sampleVolumeTrilinear({ ...volume, isInverted: true }, { start, step: [1, 0, 0], count: 1 }, values, 0)
-  expect(values[0]! > 400_000).toBe(value === OUTSIDE)
+  expect(values[0]).toEqual(Number.isNaN(value) ? NaN : expect.closeTo(value, 1))
 })
 
 const valueIn = ({ data, width }: CprImage, column: number, row: number) => data[column + row * width]!
@@ -115,14 +112,14 @@ it('knows a place of the strip again after it was zoomed and moved', () => {
   expect(stripPointAt(image, large, a)).toEqual({ across: expect.closeTo(from.across), along: expect.closeTo(from.along) })
 })
 
-it('shows the window’s values from black to white, and mirrors the picture where it is told to', () => {
-  const image: CprImage = { width: 4, height: 1, spacingAcrossMm: 1, spacingAlongMm: 1, data: Float32Array.of(-160, 0, 40, 240) }
-  const layout = { scale: 1, scaleY: 1, startCol: 0, startRow: 0, x: 0, y: 0, drawW: 4, drawH: 1 }
+it('shows the window’s values from black to white, what lies outside the volume black, and mirrors the picture where it is told to', () => {
+  const image: CprImage = { width: 5, height: 1, spacingAcrossMm: 1, spacingAlongMm: 1, data: Float32Array.of(-160, 0, 40, 240, OUTSIDE) }
+  const layout = { scale: 1, scaleY: 1, startCol: 0, startRow: 0, x: 0, y: 0, drawW: 5, drawH: 1 }
   const greys = (sideways: boolean, isInverted = false) => {
-    const { pixels } = rasterizeCprRegion(image, greysFor({ isInverted }, { center: 40, width: 400 }), layout, { width: 4, height: 1 }, { sideways, upright: false })
+    const { pixels } = rasterizeCprRegion(image, greysFor({ isInverted }, { center: 40, width: 400 }), layout, { width: 5, height: 1 }, { sideways, upright: false })
     return [...pixels].filter((_, at) => at % 4 === 0)
   }
-  expect(greys(false)).toEqual([0, 102, 128, 255])
-  expect(greys(true)).toEqual([255, 128, 102, 0])
-  expect(greys(false, true)).toEqual([255, 153, 128, 0])
+  expect(greys(false)).toEqual([0, 102, 128, 255, 0])
+  expect(greys(true)).toEqual([0, 255, 128, 102, 0])
+  expect(greys(false, true)).toEqual([255, 153, 128, 0, 0])
 })

@@ -5,10 +5,8 @@ import type { SeriesVolume } from '../../imaging/index.ts'
 
 export type CprVolume = Pick<SeriesVolume, 'grid' | 'slices' | 'isInverted'>
 
-/** The value of samples that lie outside the volume. It is that of air and so shown black. */
-export const OUTSIDE = -1024
-/** The same for volumes whose lowest value is white: higher than the end of any window, and so black too. */
-const OUTSIDE_INVERTED = 1e6
+/** The value of samples that lie outside the volume. Being no number, it is black in every window, whatever values the volume has. */
+export const OUTSIDE = NaN
 
 type SampledLine = {
   readonly start: Vector3
@@ -21,9 +19,8 @@ type SampledLine = {
  * Writes `count` values from `offset` on. The volume reaches half a voxel beyond its outermost centres. A drag of the
  * centre line takes half a million of these within a frame, so nothing is made or called for each of them.
  */
-export function sampleVolumeTrilinear({ grid, slices, isInverted }: CprVolume, { start, step, count }: SampledLine, into: Float32Array, offset: number): void {
+export function sampleVolumeTrilinear({ grid, slices }: CprVolume, { start, step, count }: SampledLine, into: Float32Array, offset: number): void {
   const { columns, rows } = grid
-  const outside = isInverted ? OUTSIDE_INVERTED : OUTSIDE
   const [lastColumn, lastRow, lastSlice] = [columns - 1, rows - 1, slices.length - 1]
   const [i0, j0, k0] = voxelAt(grid, pointOfPlace(grid, start))
   const [i1, j1, k1] = voxelAt(grid, pointOfPlace(grid, along(start, [1, step])))
@@ -33,7 +30,7 @@ export function sampleVolumeTrilinear({ grid, slices, isInverted }: CprVolume, {
     let j = j0 + sample * dj
     let k = k0 + sample * dk
     if (!(i >= -0.5 && j >= -0.5 && k >= -0.5 && i <= lastColumn + 0.5 && j <= lastRow + 0.5 && k <= lastSlice + 0.5)) {
-      into[offset + sample] = outside
+      into[offset + sample] = OUTSIDE
       continue
     }
     i = i < 0 ? 0 : i > lastColumn ? lastColumn : i

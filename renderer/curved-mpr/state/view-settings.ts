@@ -21,12 +21,14 @@ type ViewSettings = {
   readonly windowLevel: CprWindowLevel
   /** False while the window only stands there until the volume tells its own. */
   readonly isWindowSet: boolean
+  /** How much counts as 1 when the window is changed: less in a volume whose values are fractions, as a map in mm²/s. */
+  readonly unit: number
   /** The zoom of the strips and of the cross-section. */
   readonly zoom: number
 }
 
 export const viewSettings = createStore<ViewSettings>(() => ({
-  seriesInstanceUID: null, mode: 'draw', drawPlane: 'coronal', windowLevel: { center: 40, width: 400 }, isWindowSet: false, zoom: 1,
+  seriesInstanceUID: null, mode: 'draw', drawPlane: 'coronal', windowLevel: { center: 40, width: 400 }, isWindowSet: false, unit: 1, zoom: 1,
 }))
 
 /** Begins with the window of the main window's cell. When another volume of the same series is shown, all settings stay. */
@@ -43,11 +45,17 @@ export function setMode(mode: CurvedMprMode, isOn: boolean): void {
 
 export const setWindowLevel = (windowLevel: CprWindowLevel): void => viewSettings.setState({ windowLevel, isWindowSet: true })
 
+/** A window narrower than this belongs to values that are fractions. */
+const NARROW = 10
+/** The window for which whole numbers are fine steps. */
+const USUAL_WIDTH = 400
+
 /** To be called with the window that suits the volume. One that the user has set while it was loading stays. */
 export function suggestWindow(range: VoiRange | undefined): void {
-  if (!range || viewSettings.getState().isWindowSet) return
+  if (!range) return
   const { wl: center, ww: width } = windowFromRange(range)
-  setWindowLevel({ center, width })
+  viewSettings.setState({ unit: width < NARROW ? width / USUAL_WIDTH : 1 })
+  if (!viewSettings.getState().isWindowSet) setWindowLevel({ center, width })
 }
 
 export function zoomStrips(factor: number): void {

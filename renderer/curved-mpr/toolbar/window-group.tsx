@@ -11,6 +11,7 @@ import styles from './curved-mpr-toolbar.module.css'
 export function WindowGroup({ modality }: { readonly modality: string }) {
   const { t } = useTranslation('viewer')
   const windowLevel = useStore(viewSettings, (state) => state.windowLevel)
+  const unit = useStore(viewSettings, (state) => state.unit)
   const { center, width } = windowLevel
   const presets = curvedMprPresetsForModality(modality)
   /** A reference view may have got a window of its own since. A press on the preset that is marked already takes that back. */
@@ -30,13 +31,13 @@ export function WindowGroup({ modality }: { readonly modality: string }) {
           }}
         />
       </div>
-      <NumberField label={t('curvedMpr.wlLabel')} value={center} onChange={(value) => setWindowLevel({ ...windowLevel, center: value })} />
-      <NumberField label={t('curvedMpr.wwLabel')} value={width} min={1} onChange={(value) => setWindowLevel({ ...windowLevel, width: value })} />
+      <NumberField label={t('curvedMpr.wlLabel')} value={center} unit={unit} onChange={(value) => setWindowLevel({ ...windowLevel, center: value })} />
+      <NumberField label={t('curvedMpr.wwLabel')} value={width} unit={unit} min={unit} onChange={(value) => setWindowLevel({ ...windowLevel, width: value })} />
     </ToolGroup>
   )
 }
 
-type NumberFieldProps = { readonly label: string; readonly value: number; readonly min?: number; readonly onChange: (value: number) => void }
+type NumberFieldProps = { readonly label: string; readonly value: number; readonly unit: number; readonly min?: number; readonly onChange: (value: number) => void }
 
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 }
 
@@ -44,7 +45,8 @@ const STEPS: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 }
  * Takes over the value with each key. The typed text stays until the value changes elsewhere, so that one can begin
  * with a minus sign. The browser's own field for numbers leaves out the comma, and so makes 15 of "1,5".
  */
-function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldProps) {
+function NumberField({ label, value, unit, min = -Infinity, onChange }: NumberFieldProps) {
+  const written = (number: number) => String(unit < 1 ? Number(number.toPrecision(3)) : Math.round(number))
   const [typed, setTyped] = useState<{ readonly text: string; readonly value: number }>()
   const type = (text: string) => {
     const number = text.trim() === '' ? 0 : parseNumber(text)
@@ -58,9 +60,9 @@ function NumberField({ label, value, min = -Infinity, onChange }: NumberFieldPro
       {label}
       <input
         inputMode="decimal"
-        value={typed?.value === value ? typed.text : Math.round(value)}
+        value={typed?.value === value ? typed.text : written(value)}
         onChange={({ target }) => type(target.value)}
-        onKeyDown={({ key }) => key in STEPS && type(String(Math.round(value) + STEPS[key]!))}
+        onKeyDown={({ key }) => key in STEPS && type(written(Math.round(value / unit + STEPS[key]!) * unit))}
         onBlur={() => setTyped(undefined)}
       />
     </label>

@@ -67,10 +67,10 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
       followDrag(event, ({ clientY }) => setPosition(position + positionsFor(clientY - startY, size)))
     }
     if (event.button === 2 && !onMeasure) {
-      const { center, width } = viewSettings.getState().windowLevel
+      const { windowLevel: { center, width }, unit } = viewSettings.getState()
       followDrag(event, ({ clientY }) => {
-        const way = clientY - startY
-        setWindowLevel({ center: center + CENTER_PER_PX * way, width: Math.max(1, width + WIDTH_PER_PX * way) })
+        const way = (clientY - startY) * unit
+        setWindowLevel({ center: center + CENTER_PER_PX * way, width: Math.max(unit, width + WIDTH_PER_PX * way) })
       })
     }
   }
