@@ -53,6 +53,7 @@ export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet
     rows: getUint16(dataSet, 0x00280010),
     columns: getUint16(dataSet, 0x00280011),
     bitsAllocated: getUint16(dataSet, 0x00280100),
+    isInColour: (getUint16(dataSet, 0x00280002) ?? 1) > 1 || text(0x00280004)?.toUpperCase() === 'PALETTE COLOR' ? true : undefined,
     sopClassUID,
     transferSyntaxUID,
     kind,

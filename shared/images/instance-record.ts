@@ -56,6 +56,7 @@ export type InstanceRecord = {
   readonly rows?: number
   readonly columns?: number
   readonly bitsAllocated?: number
+  readonly isInColour?: true
   readonly sopClassUID?: string
   readonly transferSyntaxUID?: string
   /** The kind of an object that is no image. */

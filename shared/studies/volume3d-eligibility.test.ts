@@ -20,6 +20,7 @@ test.each<[string, string | undefined, CheckedSeries]>([
   ['a MIP by its name', 'mr_derived_series', mr(stack(60), 'Ax T1 mip')],
   ['a MIP by its image type', 'mr_derived_series', mr(stack(60, 1, { imageType: ['DERIVED', 'Projection Image '] }))],
   ['a name with MIP in a word', undefined, mr(stack(60), 'PREMIPLAN')],
+  ['a CT in colour', 'in_colour', { modality: 'CT', instances: stack(60, 1, { isInColour: true }) }],
   ['an ultrasound', 'unsupported_modality', { modality: 'US', instances: stack(60) }],
 ])('%s: %s', (_, code, series) => {
   const eligibility = checkVolume3dEligibility(series)

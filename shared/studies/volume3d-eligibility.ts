@@ -8,7 +8,7 @@ import { SPACING_MARGIN_MM } from '../geometry/slices/slice-limits.ts'
 import { typicalSliceSpacingMm } from '../geometry/slices/slice-spacing.ts'
 import { isMr } from '../images/modality.ts'
 
-type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
+type Refused = Omit<Extract<SeriesEligibility, { ok: false }>, 'code'> & { readonly code: 'in_colour' | 'mr_derived_series' | 'mr_too_few_slices' | 'mr_thick_slices' }
 type Volume3dEligibility = SeriesEligibility | Refused
 
 export const MR_3D_MIN_SLICES = 60
@@ -32,11 +32,16 @@ export function isMrAngioSeries(instances: readonly InstanceRecord[]): boolean {
   return instances.some(({ angioFlag }) => angioFlag) || ANGIO_WORDS.test((firstDescription(instances) ?? '').toUpperCase())
 }
 
+/** The 3-D view and curved MPR make their pictures of a single value for each voxel. */
+export const isSeriesInColour = ({ instances }: Pick<CheckedSeries, 'instances'>): boolean => instances.some(({ isInColour }) => isInColour)
+
 export const checkVolume3dEligibility = remember((series: CheckedSeries): Volume3dEligibility => {
   const eligibility = checkSeriesEligibility(series)
   const images = singleFrames(pickDisplayableInstances(series.instances))
-  if (!eligibility.ok || !isMr(series.modality || images[0]?.modality)) return eligibility
+  if (!eligibility.ok) return eligibility
   const refused = (code: Refused['code']): Refused => ({ ...eligibility, ok: false, code })
+  if (isSeriesInColour(series)) return refused('in_colour')
+  if (!isMr(series.modality || images[0]?.modality)) return eligibility
   if (isDerivedMrSeries(series, images)) return refused('mr_derived_series')
   if (eligibility.sliceCount < MR_3D_MIN_SLICES) return refused('mr_too_few_slices')
   const spacing = typicalSliceSpacingMm(images)

@@ -25,6 +25,7 @@ const VOLUME_REASONS: Readonly<Record<string, VolumeReason>> = {
   irregular_spacing: 'unsupported',
   mr_thick_slices: 'unsupported',
   mr_derived_series: 'unsupported',
+  in_colour: 'unsupported',
   geometry: 'geometry',
 }
 

@@ -15,7 +15,7 @@ export type VoxelGrid = {
   /** The value after the modality's rescale. */
   valueAt(i: number, j: number, k: number): number
   /** How far apart the channels of a pixel lie. Some files store greys as colours, whose channels then hardly differ. */
-  spreadAt?(i: number, j: number): number
+  spreadAt?(i: number, j: number, k: number): number
   /** The values of a row in one go, which is many times as fast. Absent where they do not lie in memory as they are. */
   rowAt?(row: number, first: number, last: number): ArrayLike<number>
 }
@@ -26,7 +26,10 @@ export function voxelGridOf(imageOrVolume: string): VoxelGrid | undefined {
   return image ? gridOfImage(imageOrVolume, image) : gridOfVolume(imageOrVolume)
 }
 
-const spreadOf = ({ 0: red = 0, 1: green = red, 2: blue = red }: ArrayLike<number>) => Math.max(red, green, blue) - Math.min(red, green, blue)
+function spreadOf(voxel: unknown): number {
+  const { 0: red = 0, 1: green = red, 2: blue = red } = voxel as ArrayLike<number>
+  return Math.max(red, green, blue) - Math.min(red, green, blue)
+}
 
 function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefined {
   const { voxelManager, columns, rows } = image
@@ -40,7 +43,7 @@ function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefin
       return [column - 0.5, row - 0.5, 0]
     },
     valueAt: (column, row) => valueOfVoxel(voxelManager.getAtIJK(column, row, 0)),
-    ...(image.color && { spreadAt: (column, row) => spreadOf(voxelManager.getAtIJK(column, row, 0) as unknown as ArrayLike<number>) }),
+    ...(image.color && { spreadAt: (column, row) => spreadOf(voxelManager.getAtIJK(column, row, 0)) }),
     ...(pixels && { rowAt: (row, first, last) => pixels.subarray(row * columns + first, row * columns + last + 1) }),
   }
 }
@@ -60,5 +63,6 @@ function gridOfVolume(volumeId: string): VoxelGrid | undefined {
     imageId: imageLike(volumeId),
     toVoxel: (point) => imageData.worldToIndex(point as Types.Point3) as unknown as Vector3,
     valueAt: (i, j, k) => slices[k]?.[j * columns + i] ?? valueOfVoxel(voxelManager.getAtIJK(i, j, k)),
+    ...(slices.includes(undefined) && { spreadAt: (i, j, k) => spreadOf(voxelManager.getAtIJK(i, j, k)) }),
   }
 }

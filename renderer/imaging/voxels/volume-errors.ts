@@ -17,7 +17,7 @@ export class MprGeometryError extends Error {
   override name = 'MprGeometryError'
   override message = 'Series lacks usable slice geometry for volume build'
   /** Names the text for the user, under "mpr.errors." in the viewer's messages. */
-  readonly code: IneligibilityCode | 'geometry'
+  readonly code: IneligibilityCode | 'geometry' | 'in_colour'
 
   constructor(code: MprGeometryError['code'] = 'geometry') {
     super()

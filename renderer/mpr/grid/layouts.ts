@@ -1,5 +1,8 @@
 /** How the window is divided among the three planes and the 3-D view. */
 import { createStore } from 'zustand/vanilla'
+import { isCt } from '#shared/images/modality.ts'
+import { isSeriesInColour } from '#shared/studies/volume3d-eligibility.ts'
+import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { readStored, writeStored } from '../../ui/index.ts'
 
@@ -33,13 +36,16 @@ function loadMprLayoutPreset(): MprLayoutPreset {
   return MPR_LAYOUT_PRESETS.find((preset) => preset === stored) ?? '2x1'
 }
 
+/** Whether the series can be shown in 3-D beside its planes. An MR needs the tools of the 3-D window for that. */
+export const offers3d = (session: AdvancedViewerSession): boolean => isCt(session.modality) && !isSeriesInColour(session)
+
 type Arrangement = {
   readonly preset: MprLayoutPreset
   /** The plane that keys and toolbar buttons act on. */
   readonly active: Plane
   /** The plane that fills the window, if one does. */
   readonly maximized: Plane | null
-  /** Whether the user wants the 3-D view. Only CT series have one here. */
+  /** Whether the user wants the 3-D view, which not every series has. */
   readonly is3dOpen: boolean
 }
 

@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { planeOfSlices } from '#shared/geometry/body-planes.ts'
-import { isCt } from '#shared/images/modality.ts'
 import { noteIssue, type Plane } from '../../imaging/index.ts'
 import { useHistoryKeys } from '../../tools/index.ts'
 import { followSizes, useKeys } from '../../ui/index.ts'
@@ -12,7 +11,7 @@ import { resizeMprViewports, type PlaneElements } from '../engine/mpr-planes.ts'
 import { showPlanes } from '../engine/show-planes.ts'
 import { PLANES } from '../planes/mpr-cameras.ts'
 import { CrosshairHint } from './crosshair-hint.tsx'
-import { areaOf, AREA_OF_3D, LAYOUT_WITH_3D, layoutOf, mprArrangement, toggleMaximized } from './layouts.ts'
+import { areaOf, AREA_OF_3D, LAYOUT_WITH_3D, layoutOf, mprArrangement, offers3d, toggleMaximized } from './layouts.ts'
 import { MprViewport } from './mpr-viewport.tsx'
 import styles from './mpr-viewport-grid.module.css'
 
@@ -24,7 +23,7 @@ const viewOf = (grid: HTMLElement, plane: Plane) => grid.querySelector<HTMLDivEl
 export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) {
   const { t } = useTranslation('viewer')
   const { preset, maximized, is3dOpen } = useStore(mprArrangement)
-  const has3d = is3dOpen && isCt(session.modality)
+  const has3d = is3dOpen && offers3d(session)
   const { columns, rows, widths = `repeat(${columns}, minmax(0, 1fr))`, cells } = has3d ? LAYOUT_WITH_3D : layoutOf(preset)
   const grid = useRef<HTMLDivElement>(null)
   const [isReady, setReady] = useState(false)

@@ -1,12 +1,11 @@
 import { Compass, Contrast, Move, RotateCcw, RotateCwSquare, ScanSearch, Search, SunMedium, ZoomIn, ZoomOut } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { isCt } from '#shared/images/modality.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { resetMprView, zoomMprViewport } from '../engine/crosshairs.ts'
 import { resetMprWindowLevel } from '../engine/mpr-view.ts'
-import { is3dSeen, mprArrangement } from '../grid/layouts.ts'
+import { is3dSeen, mprArrangement, offers3d } from '../grid/layouts.ts'
 import { CrosshairButtons } from './crosshair-buttons.tsx'
 import { ExportMenu } from './export-menu.tsx'
 import { isFolded } from './folding.ts'
@@ -28,7 +27,7 @@ const zoom = (steps: 1 | -1) => () => zoomMprViewport(mprArrangement.getState().
 
 export function MprToolbar({ session, volume, onExit }: VolumeViewProps) {
   const { t, i18n } = useTranslation('viewer')
-  const hasVolume = isCt(session.modality)
+  const hasVolume = offers3d(session)
   const has3d = useStore(mprArrangement, (arrangement) => hasVolume && is3dSeen(arrangement))
   const { toolbar, folding } = useFolding(`${i18n.language} ${has3d}`)
   return (

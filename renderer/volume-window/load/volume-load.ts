@@ -132,6 +132,11 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     try {
       const volume = await loadMprVolume({ seriesInstanceUID, instances, signal, voxels, correctGantryTilt: corrects, onProgress, mostSlices: slices })
       if (signal.aborted) return volume.release()
+      // The main window knows this of files that it has read, but a DICOMDIR does not tell it.
+      if (kind !== 'mpr' && volume.slices[0]!.length > volume.grid.columns * volume.grid.rows) {
+        volume.release()
+        throw new MprGeometryError('in_colour')
+      }
       // The graphics take a growing volume little by little, and the monitor watches that. Others come to them as a whole, only now.
       const memory = kind === 'mpr' ? undefined : await vexa.getMemoryUsage().catch(() => undefined)
       const share = memory ? shareToShow(estimateVolumeBytes(instances, slices), memory) : Infinity

@@ -2,7 +2,7 @@
 import { Axis3d, Rotate3d, Spline, type LucideIcon } from 'lucide-react'
 import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
 import { checkSeriesEligibility, mprEligibilityErrorI18n } from '#shared/studies/volume-eligibility.ts'
-import { checkVolume3dEligibility } from '#shared/studies/volume3d-eligibility.ts'
+import { checkVolume3dEligibility, isSeriesInColour } from '#shared/studies/volume3d-eligibility.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import type { LocalText } from '../../session/index.ts'
@@ -32,6 +32,10 @@ function volume3dRefusal(series: IndexSeries): LocalText | undefined {
   return (t) => t(`viewer:mpr.errors.${code}`, mprEligibilityErrorI18n(series.modality))
 }
 
+function curvedMprRefusal(series: IndexSeries): LocalText | undefined {
+  return volumeRefusal(series) ?? (isSeriesInColour(series) ? (t) => t('viewer:mpr.errors.in_colour') : undefined)
+}
+
 const OFFERS: readonly AdvancedWindowOffer[] = [
   {
     kind: 'mpr',
@@ -52,7 +56,7 @@ const OFFERS: readonly AdvancedWindowOffer[] = [
     icon: Spline,
     label: (t) => t('viewer:toolStrip.tools.openCurvedMpr'),
     hint: (t) => t('viewer:toolStrip.tools.openCurvedMprActiveCell'),
-    refusal: volumeRefusal,
+    refusal: curvedMprRefusal,
   },
 ]
 

@@ -158,6 +158,7 @@ export const mpr = {
     bad_spacing: 'Cannot compute slice spacing for this series.',
     irregular_spacing: 'Slice spacing is uneven (missing or irregularly spaced slices), so MPR and 3D would look distorted and measurements would be wrong.',
     duplicate_positions: 'This series has repeated slice positions (several time points or acquisitions), so MPR and 3D are not available.',
+    in_colour: 'This series is in colour. 3D and curved MPR need grey images.',
     mr_thick_slices: '3D needs thin MR slices (2 mm or less). This series has thick slices, so the 3D image would look stepped.',
     mr_too_few_slices: '3D needs at least 60 MR slices.',
     mr_derived_series: 'This series is a MIP made by the scanner: each image is already a projection, so it cannot be built into 3D. Open the original series in 3D.',

@@ -158,6 +158,7 @@ export const mpr = {
     bad_spacing: 'Bu seride kesit aralığı hesaplanamıyor.',
     irregular_spacing: 'Kesit aralığı düzensiz (eksik veya eşit aralıklı olmayan kesitler); MPR ve 3B bozuk görünür, ölçümler yanlış çıkar.',
     duplicate_positions: 'Bu seride aynı kesit konumu birden çok kez var (birkaç zaman noktası veya çekim); MPR ve 3B kullanılamaz.',
+    in_colour: 'Bu seri renkli. 3B ve eğrisel MPR için gri tonlu görüntüler gerekir.',
     mr_thick_slices: '3B için ince MR kesitleri (2 mm veya daha ince) gerekir. Bu serinin kesitleri kalın olduğundan 3B görüntü basamaklı görünür.',
     mr_too_few_slices: '3B için en az 60 MR kesiti gerekir.',
     mr_derived_series: "Bu seri cihazın oluşturduğu bir MIP'tir: her görüntü zaten bir izdüşümdür, 3B'ye dönüştürülemez. 3B için özgün seriyi açın.",
