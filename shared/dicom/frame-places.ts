@@ -2,6 +2,7 @@
  * Reads where the image of a file lies in the patient, or each of its frames, and when each was taken. An enhanced file says
  * in one sequence what holds for all of its frames, and in another what holds for each.
  */
+import { isPixelSize } from '../geometry/pixel-size.ts'
 import { planeNormalFromIop } from '../geometry/slices/slice-plane.ts'
 import { along, type Vector3 } from '../geometry/vectors.ts'
 import type { FramePlace, InstanceRecord } from '../images/instance-record.ts'
@@ -40,10 +41,11 @@ function numbers<List>(dataSet: DicomDataSet | undefined, tag: number, count: nu
 /** `holder` finds the data set in which the attributes of one kind stand. */
 function geometryIn(holder: (kind: number) => DicomDataSet | undefined): Place {
   const measures = holder(PIXEL_MEASURES)
+  const pixelSpacing = numbers<readonly [number, number]>(measures, 0x00280030, 2)
   return withoutMissing({
     imagePositionPatient: numbers<Vector3>(holder(PLANE_POSITION), 0x00200032, 3),
     imageOrientationPatient: numbers<Orientation>(holder(PLANE_ORIENTATION), 0x00200037, 6),
-    pixelSpacing: numbers<readonly [number, number]>(measures, 0x00280030, 2),
+    pixelSpacing: pixelSpacing?.every(isPixelSize) ? pixelSpacing : undefined,
     sliceThickness: measures && getNumber(measures, 0x00180050),
   })
 }

@@ -6,7 +6,7 @@ import { rgbOfColour, rgbOfPalette } from './eight-bit-colours.ts'
 import type { FrameLayout } from './frame-layout.ts'
 import { greyValues } from './grey-values.ts'
 import { interleaved, nativeSamples, type Samples } from './native-samples.ts'
-import { storedValues, type StoredValues } from './stored-values.ts'
+import { hasMoreDigits, storedValues, type StoredValues } from './stored-values.ts'
 import { UnreadableImageError } from './unreadable-image.ts'
 
 export type FrameTask = {
@@ -26,7 +26,7 @@ export type DecodedFrame = {
   readonly pixels: Voxels
   readonly min: number
   readonly max: number
-  /** The stored values, where a table has mapped them to the pixels so that they cannot be computed back. */
+  /** The stored values, where they cannot be computed back: a table has mapped them to the pixels, or they have more digits than these. */
   readonly stored?: StoredValues
 }
 
@@ -52,6 +52,8 @@ export async function decodeFrame(task: FrameTask): Promise<DecodedFrame> {
     return { pixels: rgbOfPalette(stored, palette), min: 0, max: 255 }
   }
   if (layout.samplesPerPixel > 1) return { pixels: rgbOfColour(stored, layout, isRgb), min: 0, max: 255 }
-  const grey = greyValues(stored, layout, mapping)
-  return mapping.table ? { ...grey, stored } : grey
+  if (mapping.table) return { ...greyValues(stored, layout, mapping), stored }
+  // The pixels may take the memory of the stored values.
+  const exact = hasMoreDigits(stored) ? stored.slice() : undefined
+  return { ...greyValues(stored, layout, mapping), ...(exact && { stored: exact }) }
 }

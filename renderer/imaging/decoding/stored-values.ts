@@ -23,3 +23,7 @@ export function storedValues(samples: Samples, { kind, bitsStored, highBit, isSi
 export function storedRange({ bitsStored, isSigned }: FrameLayout): readonly [number, number] {
   return isSigned ? [-(2 ** (bitsStored - 1)), 2 ** (bitsStored - 1) - 1] : [0, 2 ** bitsStored - 1]
 }
+
+/** Whether some whole numbers among these are too long for pixels, which are rounded to 24 bits where they need more than 16. */
+export const hasMoreDigits = (values: StoredValues): boolean =>
+  (values instanceof Uint32Array || values instanceof Int32Array) && values.some((value) => Math.fround(value) !== value)

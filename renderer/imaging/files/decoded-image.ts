@@ -47,6 +47,7 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
     voxelManager,
     getPixelData: () => pixels,
     stored,
+    storesFractions: layout.kind !== 'integer',
     sizeInBytes: pixels.byteLength + (stored?.byteLength ?? 0),
     minPixelValue: min,
     maxPixelValue: max,

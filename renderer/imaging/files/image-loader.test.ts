@@ -124,6 +124,9 @@ it('finds a frame of single bits that begins within a byte', async () => {
 it.each<[name: string, attributes: Attributes, column: number, value: number, stored: number]>([
   ['a slope', { RescaleSlope: 0.1, RescaleIntercept: -5 }, 1, -4, 10],
   ['a table', { '00283000:SQ': [table(0, 7, 7, 7)] }, 1, 7, 10],
+  ['an absurd slope', { RescaleSlope: 1e300, RescaleIntercept: '-1e300' }, 1, 10, 10],
+  ['32 bits', { Columns: 1, BitsAllocated: 32, PixelData: deep(1_387_500_001) }, 0, 1_387_500_001, 1_387_500_001],
+  ['fractions', { Columns: 1, BitsAllocated: 32, PixelData: undefined, '7FE00008:OF': new Uint8Array(Float32Array.of(0.0008).buffer) }, 0, 0.0008, Math.fround(0.0008)],
 ])('reads a pixel behind %s as the modality has it, and as the file does', async (_, more, column, value, stored) => {
   const { imageId } = await load(makeDicom(row(2, { PixelData: wide(0, 10), ...more })))
   expect(pixelValueAt(imageId, column, 0)).toMatchObject({ value: expect.closeTo(value), stored })

@@ -1,7 +1,7 @@
 import type { ImageId } from '../headers/image-id.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import { modalityMappingOf } from '../headers/modality-mapping.ts'
-import type { StoredPixelValues } from '../headers/pixel-values.ts'
+import { storedValueOf } from '../headers/pixel-values.ts'
 import { decodeWithoutCaching } from './image-loader.ts'
 
 /** The values of a grey image, row after row. */
@@ -19,10 +19,8 @@ export async function imageValues(imageId: ImageId): Promise<ImageValues | undef
   const image = await decodeWithoutCaching(imageId)
   if (image.color) return undefined
   const values = image.getPixelData()
-  const { columns, rows, slope, intercept } = image
-  const { stored } = image as StoredPixelValues
-  const storedAt = (index: number) => stored?.[index] ?? Math.round((values[index]! - intercept) / slope)
-  return { columns, rows, values, storedAt }
+  const { columns, rows } = image
+  return { columns, rows, values, storedAt: (index) => storedValueOf(image, index, values[index]!) }
 }
 
 /** How the image's stored values become those after the rescale. Images with the same answer are stored in one scale. */

@@ -1,5 +1,5 @@
 /** Reads single pixel values of an image. Every feature reads them here. */
-import { cache } from '@cornerstonejs/core'
+import { cache, type Types } from '@cornerstonejs/core'
 import type { ImageId } from './image-id.ts'
 import { valueUnitOf } from './value-unit.ts'
 
@@ -12,8 +12,19 @@ export type PixelValue = {
   readonly unit: string
 }
 
-/** An image whose stored values were mapped by a table keeps them here. */
-export type StoredPixelValues = { readonly stored?: ArrayLike<number> }
+export type StoredPixelValues = {
+  /** Where the stored values cannot be computed back from the pixels, the image keeps them here. */
+  readonly stored?: ArrayLike<number>
+  /** Set where the stored values are no whole numbers. */
+  readonly storesFractions?: boolean
+}
+
+/** The value that the file stores for a pixel, given its number in the image and its value after the modality's rescale. */
+export function storedValueOf(image: Types.IImage, index: number, value: number): number {
+  const { stored, storesFractions = false } = image as StoredPixelValues
+  const computed = (value - image.intercept) / image.slope
+  return stored?.[index] ?? (storesFractions ? computed : Math.round(computed))
+}
 
 /** The value of a voxel in the toolkit's memory, which already holds values of the modality. In colour, the red part. */
 export const valueOfVoxel = (voxel: unknown): number => (typeof voxel === 'number' ? voxel : Number((voxel as ArrayLike<number>)?.[0]))
@@ -27,6 +38,7 @@ export function pixelValueAt(imageId: ImageId, column: number, row: number): Pix
   const value = valueOfVoxel(voxel)
   if (image.color) return { value, unit }
   if (typeof voxel !== 'number' || !Number.isFinite(voxel)) return undefined
-  const stored = (image as StoredPixelValues).stored?.[row * image.columns + column]
-  return { value, stored: stored ?? Math.round((voxel - image.intercept) / image.slope), unit }
+  const stored = storedValueOf(image, row * image.columns + column, voxel)
+  const exact = stored * image.slope + image.intercept
+  return { value: Math.fround(exact) === voxel ? exact : value, stored, unit }
 }

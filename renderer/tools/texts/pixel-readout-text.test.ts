@@ -11,6 +11,7 @@ test.each<[string, PixelSample, string, string]>([
   ['the Turkish comma', { ...ct, value: 1234.56, unit: 'SUV', grey: undefined }, 'tr-TR', '1234,6 SUV (12, 7)'],
   ['a small value', { ...ct, value: 0.000712, unit: 'mm2/s', grey: undefined }, 'en', '0.000712 mm2/s (12, 7)'],
   ['"raw" is no unit', { ...ct, value: 5, unit: 'raw', grey: undefined }, 'en', '5.0 (12, 7)'],
+  ['a fraction', { ...ct, value: 0.0008, unit: 'raw', grey: { stored: 0.0008, displayed: 1 } }, 'en', '0.0008 (12, 7)\nRaw 0.0008 · Display 1'],
   ['a curved window has no grey', { ...ct, grey: { stored: 1064, displayed: null } }, 'en', 'HU: 40 (12, 7)\nRaw 1064 · Display —'],
   ['ultrasound in mm', { value: 9, unit: '', x: 20, y: 4.05, coordinateUnit: 'mm' }, 'en', '9.0 (20.0 × 4.1 mm)'],
 ])('%s', (_, sample, language, text) => {

@@ -35,6 +35,7 @@ export function formatReadout(
   if (!sample.grey || !labels) return `${measured} ${position}`
 
   const { stored, displayed } = sample.grey
-  const storedText = Number.isInteger(stored) ? String(stored) : formatNumber(stored, { decimals: 2 }, language)
+  const isSmall = Math.abs(stored) < 0.1
+  const storedText = Number.isInteger(stored) ? String(stored) : isSmall ? formatMeasured(stored, language) : formatNumber(stored, { decimals: 2 }, language)
   return `${measured} ${position}\n${labels.raw} ${storedText} · ${labels.display} ${displayed ?? '—'}`
 }
