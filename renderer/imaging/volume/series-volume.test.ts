@@ -1,3 +1,4 @@
+import { cache } from '@cornerstonejs/core'
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
 import { afterEach, expect, it, vi } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
@@ -49,6 +50,15 @@ it('tells how many images are missing in a volume, and whether white stands for 
   const tells = ({ unreadableImages, isInverted }: SeriesVolume) => [unreadableImages, isInverted]
   expect(tells(await load(seriesOf({}, [5])))).toEqual([1, false])
   expect(tells(await load(seriesOf({ PhotometricInterpretation: 'MONOCHROME1' })))).toEqual([0, true])
+})
+
+it('makes slices that are black, and as inverted as the images, where white stands for the lowest values', async () => {
+  const series = seriesOf({ PhotometricInterpretation: 'MONOCHROME1' }, [0])
+  for (const correctGantryTilt of [false, true]) {
+    const { slices, volumeId } = await load({ ...series, correctGantryTilt })
+    expect(slices[0]![0]).toBe(400)
+    expect(cache.getVolume(volumeId)!.imageIds.map((imageId) => cache.getImage(imageId)!.invert)).not.toContain(false)
+  }
 })
 
 it('tells the window of its middle slice, or of the next one that can be read', async () => {

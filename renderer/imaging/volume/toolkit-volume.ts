@@ -51,7 +51,9 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
     // The cache must not drop the image from its first moment on.
     onCacheAdd: (added) => (added.sharedCacheKey = volumeId),
   })
-  image.preScale = { enabled: true, scaled: true, scalingParameters: cache.getImage(like)?.preScale?.scalingParameters }
+  const original = cache.getImage(like)
+  image.preScale = { enabled: true, scaled: true, scalingParameters: original?.preScale?.scalingParameters }
+  image.invert = original?.invert === true
   for (const type of [MetadataModules.GENERAL_SERIES, MetadataModules.VOI_LUT]) {
     genericMetadataProvider.add(id, { type, metadata: metaData.get(type, like) })
   }
