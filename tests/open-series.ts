@@ -11,7 +11,8 @@ export async function fillCells(main: Page, names: readonly string[]): Promise<v
   for (const [index, name] of [...names.entries()].toReversed()) {
     const cell = main.getByRole('region', { name: `Viewport ${index + 1}` })
     await cell.press('Enter')
-    await main.getByText(new RegExp(`^#\\d ${name}$`)).click()
+    // Each phase of a series has an entry.
+    await main.getByText(new RegExp(`^#\\d ${name}$`)).first().click()
     await cell.getByText(`· ${name} ·`).waitFor()
   }
 }

@@ -4,7 +4,7 @@ export {
   redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
 } from './annotations/annotations.ts'
 export {
-  awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, endMovement, followAnnotations, holdAnnotation, markFinished, showPointer,
+  awaitWords, cancelDrawing, dropAnyHalfDrawn, dropHalfDrawn, endMovement, followAnnotations, holdAnnotation, isBeingDrawnOn, markFinished, showPointer,
 } from './annotations/annotation-events.ts'
 export { followRecovery, suspendStackRendering, WEBGL_RECOVERY_FAILED_EVENT, WEBGL_RECOVERY_RESET_EVENT } from './engine/context-recovery.ts'
 export { numbersOf, textOf, type ImageHeader } from './headers/header-values.ts'

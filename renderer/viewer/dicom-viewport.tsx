@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, type CSSProperties, type FocusEvent, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
-import { keepTextsUncovered, type ImageId } from '../imaging/index.ts'
+import { isBeingDrawnOn, keepTextsUncovered, type ImageId } from '../imaging/index.ts'
 import { DrawingTextPrompt } from '../tools/index.ts'
 import type { Cell } from './cell/cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
@@ -21,26 +21,38 @@ import { ReferenceLineLayer } from './layers/reference-line-layer.tsx'
 import { PhaseBar } from './controls/phase-bar.tsx'
 import { CellSides } from './sides/cell-sides.tsx'
 import { SliceScrollBar } from './slices/slice-scroll-bar.tsx'
+import places from './surface.module.css'
 import { useSliceKeys } from './slices/use-slice-keys.ts'
 import { phaseOf } from './state/listed-series.ts'
 import { useOverlayPreferences } from './state/overlay-preferences.ts'
 import { useIsActive } from './cell/use-cell.ts'
 
-/** The choice of planes is within this distance of the left edge. */
-const PLANES_PX = 90
-/** The bars are in this share of the cell's height, at the foot. */
-const BARS_SHARE = 0.4
+/**
+ * In a small cell the bars and the planes show only while the pointer is where they are, and nothing appears under a line that is being
+ * drawn. The style sheet reads both from attributes.
+ */
+function notePointer(viewportId: string, { currentTarget: surface, target, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
+  const isPressed = buttons !== 0
+  // Who holds the slider for the phases may leave the bar.
+  if (isPressed && !surface.querySelector(`.${styles.canvasHost}`)!.contains(target as Node)) return
+  const isNear = [...surface.querySelectorAll(`.${places.bars}, .${places.planes}`)].some((controls) => {
+    const { top, right } = controls.getBoundingClientRect()
+    return clientY >= top && clientX <= right
+  })
+  const draws = isPressed || isBeingDrawnOn(viewportId)
+  surface.toggleAttribute('data-draws', draws)
+  surface.toggleAttribute('data-near-controls', isNear && !draws)
+}
 
-/** In a small cell the controls only show while the pointer is near them. The style sheet reads this from an attribute. */
-function notePointer({ currentTarget: image, clientX, clientY }: PointerEvent<HTMLElement>): void {
-  const { left, bottom, height } = image.getBoundingClientRect()
-  image.toggleAttribute('data-near-controls', clientX < left + PLANES_PX || clientY > bottom - height * BARS_SHARE)
+function forgetPointer({ currentTarget: surface }: PointerEvent<HTMLElement>): void {
+  surface.removeAttribute('data-draws')
+  surface.removeAttribute('data-near-controls')
 }
 
 /** They also show while the Tab key has led to one of them. The style sheet could tell so itself, but would look for it with every new image. */
-function noteFocus({ type, target, currentTarget: image }: FocusEvent<HTMLElement>): void {
-  const isOnControl = target.matches(':focus-visible') && target.closest(`.${styles.bottomBars}, .${styles.planes}`) !== null
-  image.toggleAttribute('data-focuses-controls', type === 'focus' && isOnControl)
+function noteFocus({ type, target, currentTarget: surface }: FocusEvent<HTMLElement>): void {
+  const isOnControl = target.matches(':focus-visible') && target.closest(`.${places.bars}, .${places.planes}`) !== null
+  surface.toggleAttribute('data-focuses-controls', type === 'focus' && isOnControl)
 }
 
 type DicomViewportProps = {
@@ -61,8 +73,8 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
   const host = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => cell.takeOver(host.current!), [cell])
   useEffect(() => cell.mount(host.current!), [cell])
-  const frame = useRef<HTMLDivElement>(null)
-  useEffect(() => keepTextsUncovered(viewportId, frame.current!), [viewportId])
+  const surface = useRef<HTMLDivElement>(null)
+  useEffect(() => keepTextsUncovered(viewportId, surface.current!), [viewportId])
   const element = useStore(cell.element)
   const isActive = useIsActive(cell)
   const isExporting = useStore(cell.grid, (grid) => grid.isExporting)
@@ -77,40 +89,44 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
   const isFilm = useStore(cell.listed, ({ series }) => getSeriesFrameCount(series) >= 2)
   useCalibrationLine(cell, isActive)
   useSliceKeys(isActive && loadPhase === 'ready', cell)
-  const bars = isActive ? Number(hasSlices) + Number(hasPhases) : 0
+  const bars = Number(hasSlices) + Number(hasPhases)
 
   return (
     <div className={styles.cell}>
       <CellHeader cell={cell} />
-      <div
-        ref={frame}
-        className={`dark ${styles.image} ${isActive ? styles.active : ''} ${isAlone ? styles.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
-        style={{ '--bars': bars } as CSSProperties}
-        data-has-bars={bars > 0 || undefined}
-        inert={isExporting}
-        onPointerMove={notePointer}
-        onFocus={noteFocus}
-        onBlur={noteFocus}
-        onWheel={(event) => passWheel(event, host.current!)}
-      >
-        <div ref={host} className={`ov-stack-viewport ${styles.canvasHost}`} data-qa="stack-viewport" />
-        {fileOverlaysEnabled && <OverlayPlanesLayer viewportId={viewportId} />}
-        <MarksLayer cell={cell} />
-        <ReferenceLineLayer cell={cell} />
-        {element && <CursorLayer cell={cell} element={element} />}
-        {children && <div className={styles.corner} data-on-image>{children}</div>}
-        {element && hasImage && <CellSides cell={cell} />}
-        {hasImage && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
-        {element && hasSlices && <CellPlanes className={styles.planes} cell={cell} element={element} />}
-        <LoadStatus cell={cell} />
-        <div className={`viewportBottomBars ${styles.bottomBars}`} data-qa="viewport-bottom-bars">
-          {hasPhases && <PhaseBar cell={cell} onChange={onPhase} />}
-          {hasSlices ? <CineBar cell={cell} /> : hasPhases && isFilm && <div className={styles.cineRoom} />}
+      <div className={`dark ${styles.image}`} inert={isExporting}>
+        <div
+          ref={surface}
+          className={`${places.surface} ${isActive ? places.active : ''} ${isAlone ? places.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
+          style={{ '--bars': bars } as CSSProperties}
+          data-has-bars={bars > 0 || undefined}
+          onPointerMove={(event) => notePointer(viewportId, event)}
+          // Under a pointer that rests, the next phase comes with elements of its own.
+          onPointerOver={(event) => notePointer(viewportId, event)}
+          onPointerLeave={forgetPointer}
+          onFocus={noteFocus}
+          onBlur={noteFocus}
+          onWheel={(event) => passWheel(event, host.current!)}
+        >
+          <div ref={host} className={`ov-stack-viewport ${styles.canvasHost}`} data-qa="stack-viewport" />
+          {fileOverlaysEnabled && <OverlayPlanesLayer viewportId={viewportId} />}
+          <MarksLayer cell={cell} />
+          <ReferenceLineLayer cell={cell} />
+          {element && <CursorLayer cell={cell} element={element} />}
+          {children && <div className={places.corner} data-on-image>{children}</div>}
+          {element && hasImage && <CellSides cell={cell} />}
+          {hasImage && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
+          {element && hasSlices && <CellPlanes className={places.planes} cell={cell} element={element} />}
+          <LoadStatus cell={cell} />
+          <div className={`viewportBottomBars ${places.bars}`} data-qa="viewport-bottom-bars">
+            {hasPhases && <PhaseBar cell={cell} onChange={onPhase} />}
+            {hasSlices ? <CineBar cell={cell} /> : hasPhases && isFilm && <div className={places.cineRoom} />}
+          </div>
+          <SliceScrollBar slices={cell.image} isActive={isActive} aimedSlice={cell.aimedSlice} onChange={cell.showSlice} />
+          {element && isActive && hasImage && <CellStrip cell={cell} element={element} />}
+          <CellTilt cell={cell} className={places.notice} />
+          <DrawingTextPrompt viewportId={viewportId} isActive={isActive} />
         </div>
-        <SliceScrollBar slices={cell.image} isActive={isActive} aimedSlice={cell.aimedSlice} onChange={cell.showSlice} />
-        {element && isActive && hasImage && <CellStrip cell={cell} element={element} />}
-        <CellTilt cell={cell} className={styles.tilt} />
-        <DrawingTextPrompt viewportId={viewportId} isActive={isActive} />
       </div>
     </div>
   )

@@ -40,6 +40,9 @@ const elementOf = (viewportId: string) => getEnabledElementByViewportId(viewport
 
 const unfinishedOn = (viewportId: string) => [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
 
+/** Whether a drawing lacks a part there, also between two clicks. */
+export const isBeingDrawnOn = (viewportId: string): boolean => unfinishedOn(viewportId).length > 0
+
 /** Removes a drawing that is not finished, and ends what the hand does. A drawing that only lacks its words stays. */
 export function cancelDrawing(viewportId: string): void {
   waiting.get(viewportId)?.()

@@ -1,9 +1,9 @@
 import { Highlighter, Star, TriangleAlert } from 'lucide-react'
-import { useMemo } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { ImageId } from '../../imaging/index.ts'
-import { tooltip } from '../../ui/index.ts'
+import { followSizes, tooltip } from '../../ui/index.ts'
 import styles from './corner-overlays.module.css'
 import { CursorReadout } from './cursor-readout.tsx'
 import type { Cell } from '../cell/cell.ts'
@@ -12,7 +12,7 @@ import type { LiveImage } from '../state/cell-state.ts'
 import type { PatientTexts } from '../state/listed-series.ts'
 import { useOverlayPreferences } from '../state/overlay-preferences.ts'
 import { LiveText } from './live-text.tsx'
-import { buildViewportOverlayLines, type OverlayLines } from './overlay-lines.ts'
+import { buildViewportOverlayLines, seriesLine, type OverlayContext, type OverlayLines } from './overlay-lines.ts'
 
 type CornerOverlaysProps = {
   readonly cell: Cell
@@ -30,34 +30,37 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
   const isKeyImage = useStore(image, ({ imageId = '' }) => keyImages?.has(imageId) ?? false)
   const warning = useStore(image, ({ imageId = '' }) => warnings.get(imageId))
   const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
-  const { patientOnViewportEnabled, cursorValueEnabled } = useOverlayPreferences()
-  const linesOf = useOverlayLines(usePatientTexts(cell), patientOnViewportEnabled)
+  const { patientOnViewportEnabled: showsPatient, cursorValueEnabled } = useOverlayPreferences()
+  const { series, ofPatient, ...linesOf } = useOverlayLines(usePatientTexts(cell), showsPatient)
+  const forms = [besideControl && styles.besideControl, showsPatient && styles.patients, warning && styles.warned]
 
   return (
-    <div className={`${styles.corners} ${besideControl ? styles.besideControl : ''} ${patientOnViewportEnabled ? '' : styles.anonymous}`}>
-      <div className={styles.topLeft} data-on-image>
+    <div className={[styles.corners, ...forms].filter(Boolean).join(' ')}>
+      <div className={`${styles.topLeft} ${isKeyImage && !showsPatient ? styles.floating : ''}`}>
         {isKeyImage && (
-          <span className={`${styles.badge} ${styles.keyImage}`} data-first-line>
-            <Star aria-hidden /> {t('common:keyImages.badge')}
+          <span className={`${styles.badge} ${styles.keyImage}`} role="img" aria-label={t('common:keyImages.badge')} {...tooltip(t('common:keyImages.badge'))} data-on-image>
+            <Star aria-hidden /> <span>{t('common:keyImages.badge')}</span>
           </span>
         )}
-        <LiveText className={styles.banner} source={image} text={linesOf.banner} />
-        <LiveText className={styles.patient} source={image} text={linesOf.topLeft} />
+        <LiveText className={styles.banner} source={image} text={linesOf.banner} data-on-image />
+        <LiveText className={`${styles.patient} ${styles.numbers}`} source={image} text={linesOf.numbers} data-on-image />
         {warning && (
-          <span className={`${styles.badge} ${styles.warning}`}>
+          <span className={`${styles.badge} ${styles.warning}`} data-on-image>
             <TriangleAlert aria-hidden />
             <span {...tooltip(warning)}>{warning}</span>
           </span>
         )}
       </div>
       {hasPresentation && (
-        <div className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))} data-on-image data-first-line>
+        <div className={styles.presentation} role="img" aria-label={t('presentationState.badge')} {...tooltip(t('presentationState.badge'))} data-on-image>
           <Highlighter aria-hidden />
         </div>
       )}
-      <div className={styles.topRight} data-on-image>
-        <LiveText className={styles.patient} source={image} text={linesOf.topRightPhi} />
-        <LiveText className={styles.series} source={image} text={linesOf.topRight} />
+      <div className={styles.topRight}>
+        {ofPatient.map((line, at) => <div key={at} className={styles.patient}><span data-on-image>{line}</span></div>)}
+        {series && <SeriesName key={series} name={series} />}
+        <LiveText className={styles.slice} source={image} text={linesOf.slice} data-on-image />
+        <LiveText source={image} text={linesOf.phase} data-on-image />
       </div>
       <div className={styles.bottomLeft} data-on-image>
         <LiveText source={image} text={linesOf.bottomLeft} />
@@ -70,27 +73,44 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
   )
 }
 
-/** Answers a function for the text of each corner. All corners ask for the same image, so its lines are built only once. */
+/** A name that has no room takes the pointer for its tooltip. Elsewhere that belongs to the image. */
+function SeriesName({ name }: { readonly name: string }) {
+  const text = useRef<HTMLSpanElement>(null)
+  useLayoutEffect(() => {
+    const node = text.current!
+    return followSizes([node], () => node.toggleAttribute('data-cut', node.scrollWidth > node.clientWidth))
+  }, [])
+  return <span ref={text} className={styles.series} {...tooltip(name)} data-on-image>{name}</span>
+}
+
+/** Where a line has no room, it goes on in the next one with a whole part, such as the thickness of the slice. */
+const inWholeParts = (line: string) => line.replaceAll(' ', '\u00a0').replaceAll('\u00a0·', ' ·')
+
+/** Answers the lines that a series keeps, and a function for each text that changes with the image. These ask for the same image, so its lines are built only once. */
 function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
   const { t } = useTranslation('viewer')
   return useMemo(() => {
+    const build = (context: OverlayContext) => buildViewportOverlayLines(context, { anonymize: false, includePatientOnImage: showPatient }, t)
+    const series = showPatient ? undefined : seriesLine(patient, t)
     let builtFor: LiveImage | undefined
     let lines: OverlayLines | undefined
     const linesFor = (image: LiveImage): Partial<OverlayLines> => {
       if (image.sliceIndex < 1) return {}
       if (!lines || image !== builtFor) {
-        const context = { ...patient, ...image.sliceInfo, ...image.voi, sliceIndex: image.sliceIndex, sliceTotal: image.sliceTotal }
-        lines = buildViewportOverlayLines(context, { anonymize: false, includePatientOnImage: showPatient }, t)
+        lines = build({ ...patient, ...image.sliceInfo, ...image.voi, sliceIndex: image.sliceIndex, sliceTotal: image.sliceTotal })
         builtFor = image
       }
       return lines
     }
     const corner = (name: Exclude<keyof OverlayLines, 'bannerLine'>) => (image: LiveImage) => linesFor(image)[name]?.join('\n') ?? ''
+    const beside = (image: LiveImage) => linesFor(image).topRight?.filter((line) => line !== series) ?? []
     return {
+      series,
+      ofPatient: build({ ...patient, sliceIndex: 1, sliceTotal: 1 }).topRightPhi,
       banner: (image: LiveImage) => linesFor(image).bannerLine ?? '',
-      topLeft: corner('topLeft'),
-      topRightPhi: corner('topRightPhi'),
-      topRight: corner('topRight'),
+      numbers: (image: LiveImage) => linesFor(image).topLeft?.map(inWholeParts).join('\n') ?? '',
+      slice: (image: LiveImage) => inWholeParts(beside(image)[0] ?? ''),
+      phase: (image: LiveImage) => beside(image)[1] ?? '',
       bottomLeft: corner('bottomLeft'),
       bottomRight: corner('bottomRight'),
     }

@@ -57,12 +57,18 @@ export function buildViewportOverlayLines(
 
 const windowText = (value: number | undefined) => (value === undefined ? '—' : formatNumber(value))
 
+/** Undefined where the file says neither the modality nor the series. */
+export function seriesLine(patient: PatientTexts, t: Texts): string | undefined {
+  const { modality } = patient
+  const series = displaySeriesLabel(patient)
+  return (modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series) || undefined
+}
+
 function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
-  const { modality, sliceIndex: index, sliceTotal: total } = context
-  const series = anonymize ? '' : displaySeriesLabel(context)
+  const { sliceIndex: index, sliceTotal: total } = context
   const thick = anonymize || context.sliceThickness === undefined ? '' : formatMeasured(context.sliceThickness)
   return present(
-    modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series,
+    anonymize ? context.modality : seriesLine(context, t),
     t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
     phaseLine(context, t),
   )
