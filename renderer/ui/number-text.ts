@@ -50,6 +50,9 @@ export function formatMeasured(value: number, language = i18n.language): string 
   return isSmall ? formatNumber(short, {}, language) : formatNumber(value, { decimals: 1 }, language)
 }
 
+/** Adds the unit in which all volumes of lesions are told. */
+export const inCm3 = (volume: string): string => `${volume} cm³`
+
 /** In Turkish the sign stands before the number. */
 export const formatPercent = (percent: number) => i18n.t('exportProgress.percent', { percent })
 

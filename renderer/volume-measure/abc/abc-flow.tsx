@@ -78,7 +78,7 @@ function Result({ figures: { aMm, bMm, heightMm, volumeCm3 } }: { readonly figur
       <h3>{t('result')}</h3>
       <span><Box aria-hidden />{t('resultTag')}</span>
       <output className={styles.volume} data-known={volumeCm3 !== undefined || undefined}>
-        {volumeCm3 === undefined ? '—' : formatCm3(volumeCm3)} cm³
+        {formatCm3(volumeCm3)}
       </output>
       <p>
         {lengths.map(([axis, mm]) => <span key={axis} data-axis={axis}>{axis}: {mm === undefined ? '—' : `${formatMeasured(mm)} mm`}</span>)}

@@ -6,7 +6,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { Button, formatMeasured, formatNumber, tooltip } from '../../ui/index.ts'
 import { csvFileName, resultsCsv } from '../results/result-csv.ts'
-import { formatCm3, formatDiameters, formatShells, localTime, resultText } from '../results/result-text.ts'
+import { cm3Digits, formatCm3, formatDiameters, formatShells, localTime, resultText } from '../results/result-text.ts'
 import styles from './cards.module.css'
 
 type ResultCardProps = {
@@ -39,7 +39,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
   const named = { ...record, name: typedName ?? record.name }
   const records = allRecords.length > 1 ? allRecords.map((each) => (each.id === record.id ? named : each)) : [named]
   const count = records.length
-  const volume = formatCm3(changedCm3 ?? record.volumeCm3)
+  const volumeCm3 = changedCm3 ?? record.volumeCm3
 
   const report = (exportKind: 'copy' | 'csv', isDone: boolean) => {
     const shared = { type: 'volumeMeasured', method: record.method, exportKind } as const
@@ -65,7 +65,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
     <section ref={ref} tabIndex={-1} aria-label={record.name} className={styles.result} style={{ borderInlineStartColor: record.color }} data-qa="saved-result">
       <NameField name={record.name} typed={typedName} onType={setTypedName} onRename={onRename} onFinish={onFinish} />
       <p className={styles.savedVolume}>
-        <strong>{volume} cm³</strong> <small>({volume} mL)</small>
+        <strong>{formatCm3(volumeCm3)}</strong> <small>({cm3Digits(volumeCm3)} mL)</small>
       </p>
       {changedCm3 === undefined && <Details record={record} isOpen={showsDetails} onOpen={onShowDetails} />}
       <div className={styles.exports}>

@@ -33,7 +33,7 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
     <section className={styles.total} data-qa="total-volume">
       <div className={styles.figure}>
         <h3>{t('slice.result')}</h3>
-        <output className={styles.volume}>{result ? formatCm3(result.volumeCm3) : '—'} cm³</output>
+        <output className={styles.volume}>{formatCm3(result?.volumeCm3)}</output>
         {lengths && (
           <span className={styles.diameters} {...tooltip(t('slice.diameters', lengths))}>{Object.values(lengths).join(' × ')} mm</span>
         )}

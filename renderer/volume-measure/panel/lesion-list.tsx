@@ -89,7 +89,7 @@ function LesionRow({ lesion: { id, color, kind }, name, isActive, volumeCm3, onA
         <strong>{name}</strong>
         <small>{kind ? t(`result.method.${kind}`) : t('lesions.noMethod')}</small>
       </span>
-      <output>{volumeCm3 ? `${formatCm3(volumeCm3)} cm³` : '—'}</output>
+      <output>{volumeCm3 ? formatCm3(volumeCm3) : '—'}</output>
     </button>
   )
 }

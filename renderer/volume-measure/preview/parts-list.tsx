@@ -27,7 +27,7 @@ export function PartsList({ views, volumeOf, selected, onSelect, onChoose }: Par
             <button type="button" aria-pressed={index === selected} className={styles.part} onClick={() => onSelect(index === selected ? undefined : index)}>
               <span className={styles.dot} style={{ background: each.color }} />
               <span>{nameOf(each, index)}</span>
-              <output>{formatCm3(volumeOf(each))} cm³</output>
+              <output>{formatCm3(volumeOf(each))}</output>
             </button>
           </li>
         ))}

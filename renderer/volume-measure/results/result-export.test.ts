@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lesion } from '../../../tests/stores/make-lesion.ts'
 import { csvFileName, resultsCsv } from './result-csv.ts'
-import { formatCm3, localTime } from './result-text.ts'
+import { cm3Digits, localTime } from './result-text.ts'
 
 const cellsOf = (name: string) => resultsCsv([lesion('a', name)]).split('\r\n')[1]
 
@@ -42,7 +42,7 @@ test('the file is named after its lesion', () => {
 })
 
 test('the number of decimals follows the exact volume, not the rounded one', () => {
-  expect([9.996, 10.04, 0.5, 7.255].map(formatCm3)).toEqual(['10.00', '10.0', '0.50', '7.26'])
+  expect([9.996, 10.04, 0.5, 7.255].map(cm3Digits)).toEqual(['10.00', '10.0', '0.50', '7.26'])
 })
 
 test('a date that cannot be read is shown as it was stored', () => {

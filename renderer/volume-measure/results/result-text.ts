@@ -1,9 +1,11 @@
 /** Describes a saved lesion as text for the clipboard. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { formatMeasured, formatNumber, i18n } from '../../ui/index.ts'
+import { formatMeasured, formatNumber, i18n, inCm3 } from '../../ui/index.ts'
 
-/** Small volumes have two decimals, large ones one. */
-export const formatCm3 = (cm3: number): string => formatNumber(cm3, { decimals: cm3 < 10 ? 2 : 1 })
+/** The number alone, for texts that have the unit themselves. Small volumes have two decimals, large ones one. */
+export const cm3Digits = (cm3: number): string => formatNumber(cm3, { decimals: cm3 < 10 ? 2 : 1 })
+
+export const formatCm3 = (cm3: number | undefined): string => inCm3(cm3 === undefined ? '—' : cm3Digits(cm3))
 
 /** The three diameters. Both kinds of measuring know them, though under different names. */
 export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'diameters' | 'abc'>): string | undefined {
@@ -12,7 +14,7 @@ export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'di
 }
 
 export const formatShells = ({ innerShellCm3, outerShellCm3 }: NonNullable<VolumeResultRecord['uncertainty']>): string =>
-  `−${formatCm3(innerShellCm3)} / +${formatCm3(outerShellCm3)} cm³`
+  `−${cm3Digits(innerShellCm3)} / +${formatCm3(outerShellCm3)}`
 
 /** Date and time as the user's system writes them. A text that is no time is answered as it is. */
 export function localTime(iso: string): string {
@@ -22,8 +24,7 @@ export function localTime(iso: string): string {
 
 export function resultText(record: VolumeResultRecord): string {
   const t = i18n.getFixedT(null, 'viewer', 'volumeMeasure.result')
-  const { uncertainty, signal } = record
-  const volume = formatCm3(record.volumeCm3)
+  const { volumeCm3, uncertainty, signal } = record
   const diameters = formatDiameters(record)
   const lines: readonly (readonly [label: string, value: string | null | undefined])[] = [
     [t('field.method'), t(`method.${record.method}`)],
@@ -38,5 +39,5 @@ export function resultText(record: VolumeResultRecord): string {
     [t('field.voxels'), `${record.voxelCount}`],
     [t('field.date'), record.createdAt],
   ]
-  return [record.name, `${volume} cm³ (${volume} mL)`, ...lines.flatMap(([label, value]) => (value ? [`${label}: ${value}`] : []))].join('\n')
+  return [record.name, `${formatCm3(volumeCm3)} (${cm3Digits(volumeCm3)} mL)`, ...lines.flatMap(([label, value]) => (value ? [`${label}: ${value}`] : []))].join('\n')
 }

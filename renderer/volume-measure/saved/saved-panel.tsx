@@ -111,7 +111,7 @@ function ShowButton({ record: { name, color, volumeCm3 }, state: { why }, isShow
     >
       <i style={{ background: color }} />
       <span>{name}</span>
-      <output>{formatCm3(volumeCm3)} cm³</output>
+      <output>{formatCm3(volumeCm3)}</output>
     </button>
   )
 }

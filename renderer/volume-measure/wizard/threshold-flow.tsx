@@ -8,7 +8,7 @@ import { changeHand } from '../draw/pen.ts'
 import { changeLesion, NOTHING_DRAWN, type Wizard, type WizardStep } from '../../lesions/index.ts'
 import { useLesions, useStack } from '../measured/use-measured-cell.ts'
 import { sliceVolumeOf } from '../measured/lesion-figures.ts'
-import { formatCm3 } from '../results/result-text.ts'
+import { cm3Digits } from '../results/result-text.ts'
 import { BoxCard } from './steps/box-card.tsx'
 import { CorrectionCard } from './steps/correction-card.tsx'
 import { GrowCard } from './steps/grow-card.tsx'
@@ -126,7 +126,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
     const text = (value: number) => formatNumber(value, { decimals: decimalsWithin(bounds) })
     return { low: text(Math.min(of.low, of.high)), high: text(Math.max(of.low, of.high)) }
   }
-  const volume = volumeCm3 === undefined ? undefined : formatCm3(volumeCm3)
+  const volume = volumeCm3 === undefined ? undefined : cm3Digits(volumeCm3)
   return {
     ...(seed && { seed: t('seed.summary', { slice: (indices.get(seed.image) ?? 0) + 1 }) }),
     ...(range && { range: t('range.summary', { ...ends(range), unit: t(isInHu(flow) ? 'unitHu' : 'unitSignal') }) }),

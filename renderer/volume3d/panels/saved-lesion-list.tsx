@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, formatNumber, Spinner, tooltip, withEveryTooltip } from '../../ui/index.ts'
+import { Button, formatNumber, inCm3, Spinner, tooltip, withEveryTooltip } from '../../ui/index.ts'
 import type { VolumeViewProps } from '../../volume-window/index.ts'
 import { goToLesion, setLesionVisible, showLesions } from '../scene/scene-lesions.ts'
 import { volumeScene } from '../scene/volume-scene.ts'
@@ -54,7 +54,7 @@ export function LesionList({ session }: Pick<VolumeViewProps, 'session'>) {
 }
 
 /** The second decimal is left out if it is 0. */
-const volumeText = (cm3: number) => formatNumber(cm3, { decimals: Math.round(cm3 * 100) % 10 === 0 ? 1 : 2, isCount: true })
+const volumeText = (cm3: number) => inCm3(formatNumber(cm3, { decimals: Math.round(cm3 * 100) % 10 === 0 ? 1 : 2, isCount: true }))
 
 function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonly lesion: VolumeResultRecord }) {
   const { t } = useTranslation('viewer')
@@ -71,7 +71,7 @@ function LesionRow({ lesion: { id, name, color, volumeCm3, method } }: { readonl
           <span className={styles.dot} style={{ background: color }} />
           <span className={styles.name} {...tooltip(name)}>{name}</span>
         </span>
-        <span className={styles.help}>{`${volumeText(volumeCm3)} cm³ · ${t(`volumeMeasure.result.method.${method}`)}`}</span>
+        <span className={styles.help}>{`${volumeText(volumeCm3)} · ${t(`volumeMeasure.result.method.${method}`)}`}</span>
       </span>
       <Button
         variant="quiet" icon={<Crosshair />} aria-label={`${t('mpr3d.planning.go')}: ${name}`} onClick={() => goToLesion(id)}

@@ -1,4 +1,4 @@
-import { formatNumber } from '../../../ui/index.ts'
+import { formatNumber, inCm3 } from '../../../ui/index.ts'
 import { AxialSlice, borderPath, BRAIN, LESION_CENTRE, lesionEllipsePath } from './axial-slice.tsx'
 import { Brush } from './brush.tsx'
 import { Drawing } from './drawing.tsx'
@@ -133,7 +133,7 @@ export function AutoSchematicCorrect() {
         <Moving key={cm3} moves={{ opacity }}>
           <g className={styles.badge}>
             <rect x={118} y={164} width={74} height={28} rx={6} />
-            <text x={155} y={183}>{formatNumber(cm3, { decimals: 1 })} cm³</text>
+            <text x={155} y={183}>{inCm3(formatNumber(cm3, { decimals: 1 }))}</text>
           </g>
         </Moving>
       ))}

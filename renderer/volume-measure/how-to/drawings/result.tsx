@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { formatNumber } from '../../../ui/index.ts'
+import { formatNumber, inCm3 } from '../../../ui/index.ts'
 import { Drawing } from './drawing.tsx'
 import styles from './drawings.module.css'
 import { Moving, passes } from './moving.tsx'
@@ -8,7 +8,7 @@ import { Pointer } from './pointer.tsx'
 /** The result is saved: its card moves into the list of saved lesions. */
 export function ResultSchematic() {
   const { t } = useTranslation('viewer')
-  const volume = `${formatNumber(2.4, { decimals: 1 })} cm³`
+  const volume = inCm3(formatNumber(2.4, { decimals: 1 }))
   return (
     <Drawing
       seconds={5}
