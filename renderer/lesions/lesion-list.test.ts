@@ -35,6 +35,11 @@ test('a cell has one lesion at least and only so many', () => {
   expect(removeLesion(full, 'unknown')).toBe(full)
 })
 
+test('a new lesion passes over numbers that others have in their names', () => {
+  const { lesions, nextN } = addLesion(listOf(2), 'new', (n) => n === 3 || n === 4)
+  expect([lesions.at(-1)!.n, nextN]).toEqual([5, 6])
+})
+
 test('back at the methods, a lesion is still known by its last one', () => {
   const [lesion] = listOf(1).lesions
   expect(chooseLesionMethod(chooseLesionMethod(lesion!, 'slice'), null)).toMatchObject({ method: null, kind: 'slice' })
@@ -56,12 +61,13 @@ test('whether slices between outlines count is switched for all lesions but save
 })
 
 test.each([
-  ['its own number', 1, ['Lesion 2'], 'Lesion 1'],
-  ['the next free one', 1, ['Lesion 1', 'Lesion 2'], 'Lesion 3'],
-  ['one that is still free', 2, ['Lesion 2', 'Lesion 3'], 'Lesion 4'],
-])('a new lesion is saved under %s, and shown under its own', (_, n, taken, expected) => {
+  ['its own number', 1, ['Lesion 2'], [], 'Lesion 1'],
+  ['the next free one', 1, ['Lesion 1', 'Lesion 2'], [], 'Lesion 3'],
+  ['one that is still free', 2, ['Lesion 2', 'Lesion 3'], [], 'Lesion 4'],
+  ['one that no lesion beside it shows', 1, ['Lesion 1'], ['Lesion 2', 'Lesion 3'], 'Lesion 4'],
+])('a new lesion is saved under %s, and shown under its own', (_, n, taken, beside, expected) => {
   const nameOf = (number: number) => `Lesion ${number}`
-  expect(lesionSaveName({ n, saved: null }, taken, nameOf)).toBe(expected)
+  expect(lesionSaveName({ n, saved: null }, taken, nameOf, beside)).toBe(expected)
   expect(lesionName({ n, saved: null }, nameOf)).toBe(`Lesion ${n}`)
   const saved = { record: { name: 'Cyst' } } as never
   expect([lesionSaveName({ n, saved }, [...taken, 'Cyst'], nameOf), lesionName({ n, saved }, nameOf)]).toEqual(['Cyst', 'Cyst'])

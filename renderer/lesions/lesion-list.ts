@@ -40,12 +40,14 @@ export const activeLesion = ({ lesions, activeId }: LesionList): Lesion => lesio
 
 export const canAddLesion = ({ lesions }: LesionList): boolean => lesions.length < MAX_LESIONS_PER_CELL
 
-/** Adds an empty lesion, which becomes the active one. */
-export function addLesion<List extends LesionList>(list: List, id: string): List {
+/** Adds an empty lesion, which becomes the active one. `isTaken` tells whether another lesion has the name with a number. */
+export function addLesion<List extends LesionList>(list: List, id: string, isTaken: (n: number) => boolean = () => false): List {
   if (!canAddLesion(list)) return list
   const { lesions, nextN } = list
-  const added = newLesion(id, nextN, lesions.map(({ color }) => color), activeLesion(list).interpolates)
-  return { ...list, lesions: [...lesions, added], activeId: id, nextN: nextN + 1 }
+  let n = nextN
+  while (isTaken(n)) n += 1
+  const added = newLesion(id, n, lesions.map(({ color }) => color), activeLesion(list).interpolates)
+  return { ...list, lesions: [...lesions, added], activeId: id, nextN: n + 1 }
 }
 
 /** Removes a lesion, unless it is the only one. If it was active, the one before it becomes active. */
@@ -82,11 +84,14 @@ type Named = Pick<Lesion, 'n' | 'saved'>
 /** The name under which a lesion is shown. `nameOf` makes the default name with a number. */
 export const lesionName = ({ n, saved }: Named, nameOf: (n: number) => string): string => saved?.record.name || nameOf(n)
 
-/** The name under which a lesion is saved. One given by the user stays; a default name that is taken gets a free number. */
-export function lesionSaveName({ n, saved }: Named, taken: readonly string[], nameOf: (n: number) => string): string {
+/**
+ * The name under which a lesion is saved. One given by the user stays; a default name that is taken gets a free number, which none of the
+ * lesions `beside` it shows either.
+ */
+export function lesionSaveName({ n, saved }: Named, taken: readonly string[], nameOf: (n: number) => string, beside: readonly string[] = []): string {
   if (saved?.record.name) return saved.record.name
   if (!taken.includes(nameOf(n))) return nameOf(n)
   let free = taken.length + 1
-  while (taken.includes(nameOf(free))) free += 1
+  while (taken.includes(nameOf(free)) || beside.includes(nameOf(free))) free += 1
   return nameOf(free)
 }

@@ -36,6 +36,7 @@ class Element extends EventTarget {
 
 const page = new EventTarget()
 vi.stubGlobal('window', page)
+vi.stubGlobal('vexa', { volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }) } })
 showDrawingsOn('image')
 
 let cell: MeasuredCell

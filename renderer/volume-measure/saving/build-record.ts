@@ -9,11 +9,12 @@ import { thresholdParamsOf } from '../measured/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
 import { isSavedUnchanged, methodOf, volumeOf } from './unsaved.ts'
 
-const defaultName = (n: number) => i18n.t('viewer:volumeMeasure.result.defaultName', { n })
+export const defaultName = (n: number) => i18n.t('viewer:volumeMeasure.result.defaultName', { n })
 
 export const nameOf = (lesion: Lesion): string => lesionName(lesion, defaultName)
-/** `taken` are the names that other lesions of the study are saved under. */
-export const saveNameOf = (lesion: Lesion, taken: readonly string[]): string => lesionSaveName(lesion, taken, defaultName)
+/** `taken` are the names that other lesions of the study are saved under, and `list` the lesions of the cell. */
+export const saveNameOf = (lesion: Lesion, taken: readonly string[], list: readonly Lesion[]): string =>
+  lesionSaveName(lesion, taken, defaultName, list.filter((other) => other !== lesion).map(nameOf))
 
 /**
  * Makes the record that the study's file gets. It replaces an earlier record of the same lesion. The lesion must be one

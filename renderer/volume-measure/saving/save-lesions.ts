@@ -70,7 +70,7 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
     if (whyNotSavable(lesion, state.stack)) continue
     // The others are saved all the same.
-    const record = await buildLesionRecord(lesion, state, saveNameOf(lesion, taken)).catch((error: unknown) => noteFailed([lesion.id], error))
+    const record = await buildLesionRecord(lesion, state, saveNameOf(lesion, taken, state.lesions)).catch((error: unknown) => noteFailed([lesion.id], error))
     if (!record) continue
     taken.push(record.name)
     drafts.push({ lesion, record })
