@@ -20,7 +20,7 @@ export type Seed = { readonly image: string; readonly x: number; readonly y: num
 export type Growth = Pick<Wizard, 'seed' | 'range' | 'bounds' | 'box'>
 
 export type WizardError =
-  | 'loadFailed' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutsideBox' | 'seedOutOfRange'
+  | 'loadFailed' | 'noGreys' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutsideBox' | 'seedOutOfRange'
   | 'seedInOtherLesion' | 'leaked' | 'nothingFound' | 'needSeed' | 'cancelled'
 
 export type CorrectionNote = 'keepLargestDone' | 'keepLargestNone' | 'keepLargestChanged' | 'smoothDone' | 'smoothMax' | 'smoothNone'

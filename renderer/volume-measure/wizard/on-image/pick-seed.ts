@@ -14,7 +14,7 @@ export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX'
   try {
     const plane = await imageValues(place.imageId)
     if (wizardOf(flow).busy !== 'picking') return
-    if (!plane) throw new Error('No grey values')
+    if (!plane) return tell(flow, { type: 'failed', error: 'noGreys' })
     const [x, y] = place.at
     const [column, row] = [Math.floor(x), Math.floor(y)]
     if (column < 0 || row < 0 || column >= plane.columns || row >= plane.rows) return

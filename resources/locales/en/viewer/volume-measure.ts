@@ -292,6 +292,7 @@ export const volumeMeasure = {
     },
     errors: {
       loadFailed: 'Could not load an image in this stack. Try again or open another series.',
+      noGreys: 'This series is in colour, and the semi-automatic method needs grey values. Draw the outline slice by slice instead.',
       noPixelSpacing: 'This image has no pixel spacing, so the outline is in pixels. Volume needs mm.',
       noSliceSpacing: 'Slice spacing is missing or uneven — automatic volume needs even spacing. Use ABC/2.',
       tooMuchMemory: 'This series is too large to load for automatic segmentation on this computer.',

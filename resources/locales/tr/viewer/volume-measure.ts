@@ -294,6 +294,7 @@ export const volumeMeasure = {
     },
     errors: {
       loadFailed: 'Bu serideki bir görüntü yüklenemedi. Yeniden deneyin veya başka bir seri açın.',
+      noGreys: 'Bu seri renkli; yarı otomatik yöntem gri değerlerle çalışır. Lezyonu kesit kesit çizin.',
       noPixelSpacing: 'Bu görüntüde piksel aralığı yok, bu yüzden çizim piksel olarak ölçülüyor. Hacim için mm gerekir.',
       noSliceSpacing: 'Kesit aralığı eksik veya düzensiz; otomatik hacim için eşit aralık gerekir. ABC/2 kullanın.',
       tooMuchMemory: 'Bu seri, bu bilgisayarda otomatik segmentasyon için fazla büyük.',
