@@ -57,7 +57,7 @@ export function LesionPreview({
     reportFailure(error)
     setDrawing('failed')
   }
-  const { own, seen, found, views, arePartsShown, shapes, rings, isBuilding } =
+  const { own, seen, found, views, arePartsShown, shapes, rings, haveRingsFailed, isBuilding } =
     useLesionShapes({ lesion, others, stack, showsAll, isFlat, findsParts: !isSaved, onFailure: fail })
   const { selected, note, select, choose } = usePartChoice(cell, lesion.id, { found, views }, onPartsChosen)
   const axes = useMemo(() => stackAxesOf(instances, stack.spacingMm), [instances, stack])
@@ -71,7 +71,8 @@ export function LesionPreview({
     })),
   }, [own, axes, seen, showsSlice, shownPlane, shapes, arePartsShown, selected])
 
-  const trouble = !scene ? 'noData' : drawing === 'failed' ? 'webglFallback' : undefined
+  const hasNoPicture = !scene || haveRingsFailed
+  const trouble = hasNoPicture ? 'noData' : drawing === 'failed' ? 'webglFallback' : undefined
   useEffect(() => {
     if (trouble) reportUsage({ type: 'volumeMeasured', step: 'error', reason: 'preview_failed' })
   }, [trouble])
@@ -99,7 +100,7 @@ export function LesionPreview({
                 {(tilt) => <LesionRings scene={scene} projection={tiltedProjection(tilt)} rings={rings ?? []} />}
               </TurningView>
             )}
-            {!scene && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
+            {hasNoPicture && <p>{t('volumeMeasure.slice.preview.noData')}</p>}
             {isBuilding && (
               <div className={styles.building}>
                 <Spinner label={t('volumeMeasure.slice.preview.building')} />

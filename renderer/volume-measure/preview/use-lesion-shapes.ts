@@ -122,6 +122,7 @@ export function useLesionShapes({ lesion: { drawing, color }, others, stack, sho
     arePartsShown: views.length > 0 && !showsAll && !isFlat,
     shapes: shapes.result,
     rings: rings.result,
+    haveRingsFailed: rings.hasFailed === true,
     isBuilding: isFlat ? rings.isWorking : found.isWorking || shapes.isWorking,
   }
 }
