@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { activeLesion, type Method, type WizardStep } from '../../lesions/index.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, usePen } from '../measured/use-measured-cell.ts'
 import { useIsSaved } from '../saving/use-results.ts'
+import { hasBox } from '../wizard/run/next-wizard.ts'
 import styles from './panel.module.css'
 
 const AUTO_STEPS = { 1: 'seed.prompt', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
@@ -36,5 +37,6 @@ function useSliceStep(): string {
 function useAutoStep(): string {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const wizard = useLesions((list) => activeLesion(list).wizard)
+  if (wizard?.step === 3 && hasBox(wizard)) return t('range.continue')
   return t(wizard?.busy ? AUTO_BUSY[wizard.busy] : AUTO_STEPS[wizard?.step ?? 1])
 }
