@@ -44,7 +44,7 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): v
     void vexa.setCdFocus(seriesUID, Math.max(0, images.indexOf(imageId ?? '')))
   }
   if (isShown) before.tryAgain()
-  else fillSlots(slotsWith(slot, seriesUID), { [slot]: { imageId } })
+  fillSlots(slotsWith(slot, seriesUID), { [slot]: { imageId } })
 }
 
 /** Shows the series that was chosen in the study list in the active cell. */
