@@ -10,6 +10,9 @@ const folder = path.dirname(process.execPath)
 const isWaiting = path.basename(folder) === version && path.basename(path.dirname(folder)) === 'versions'
 const script = isWaiting ? path.join(folder, 'host/put-in-place.js') : path.join(folder, 'versions', version, 'host/index.js')
 
+// A stick or share that does not answer holds up each thread that reads from it. With Node's four, no other folder would open for minutes.
+process.env.UV_THREADPOOL_SIZE ||= '16'
+
 if (process.env.ORVELLE_FROM_FINDER) {
   // Finder does not start a program again that it has started before and that still runs. So this one ends, and leaves the work to
   // a process that Finder does not know.

@@ -14,5 +14,7 @@ if (!isEnough) {
   process.exit(1)
 }
 
+// A stick or share that does not answer holds up each thread that reads from it. With Node's four, no other folder would open for minutes.
+process.env.UV_THREADPOOL_SIZE = process.env.UV_THREADPOOL_SIZE || '16'
 const [command] = process.argv.splice(2, 1)
 void import(`./${command}.mjs`)

@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises'
 import { entryName, isSmall, openZipArchive, type ZipArchive, type ZipEntry } from './zip-archive.ts'
 import { planExtraction } from './zip-plan.ts'
 
-/** Node decompresses and reads files in four threads. With more lanes, other file reads would only wait longer. */
+/** Each keeps a processor busy. With more lanes, other file reads would only wait longer. */
 const LANES = 4
 /** Small files take little decompression: most of the time goes into creating them. */
 const LANES_FOR_SMALL = 16

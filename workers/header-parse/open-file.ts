@@ -1,6 +1,6 @@
 /**
- * Opens files of unknown origin. Opening a named pipe or a device can take for ever, and Node opens and reads no more
- * than four files at a time: four pipes in a folder would end all reading.
+ * Opens files of unknown origin. Opening a named pipe or a device can take for ever, and Node opens and reads only a
+ * few files at a time: as many pipes in a folder would end all reading.
  */
 import { closeSync, constants, fstatSync, openSync } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
