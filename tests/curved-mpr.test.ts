@@ -130,6 +130,18 @@ it('measures along the strip what is there, at every zoom, and the marks stay on
     expect([await isMarked('coronal', upper), await isMarked('coronal', lower)]).toEqual([true, true])
     await button('Measure').click()
   }
+
+  await button('Measure').click()
+  // Above the middle of the line, where its figure would stand, is a letter.
+  const letter = (await view.locator('[data-view=coronal] [data-edge=bottom]').boundingBox())!
+  const strip = (await image('coronal').boundingBox())!
+  const [x, y] = [letter.x - strip.x + letter.width / 2, letter.y - strip.y + letter.height]
+  for (const aside of [-15, 15]) await press(image('coronal'), { x: x + aside, y })
+  const written = (top: number) => image('coronal').evaluate((canvas, place) => {
+    const { data } = (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(...place)
+    return data.some((_, at) => at % 4 === 0 && data[at] === 200 && data[at + 1] === 240)
+  }, [x - letter.width / 2, top, letter.width, letter.height] as [number, number, number, number])
+  expect([await written(y - letter.height), await written(y - 2 * letter.height - 4)]).toEqual([false, true])
 })
 
 it('has the patient’s right on the same side in every view', async () => {

@@ -1,5 +1,6 @@
 /** Draws the images of the centre line on their canvases, with the marks on them. Lengths in CSS pixels. */
 import type { Point, Size } from '#shared/geometry/view-place.ts'
+import { coversIn, keepReadable } from '../../imaging/index.ts'
 import type { CprImage } from '../reformat/cpr-image.ts'
 import {
   computeCprViewportLayout, computeCrossSectionLayout, placeOfStripPoint, type CprPlacement, type CprViewportLayout, type StripPoint,
@@ -114,10 +115,13 @@ export function drawMeasurement(canvas: HTMLCanvasElement, image: CprImage, layo
   if (!from || !to || text === undefined) return
   drawLine(context, MEASUREMENT, 2, [from, to])
   context.font = '12px system-ui, sans-serif'
-  const half = context.measureText(text).width / 2
-  const [x, y] = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]
+  const width = context.measureText(text).width + 8
+  const above = { x: (from[0] + to[0] - width) / 2, y: (from[1] + to[1]) / 2 - 18, width, height: 16 }
+  const place = keepReadable(above, canvas, coversIn(canvas.closest('section')!), 0)
+  // Half a figure could be taken for another one, so it is rather left out.
+  if (!place) return
   context.fillStyle = 'rgba(0, 0, 0, 0.7)'
-  context.fillRect(x - half - 4, y - 18, 2 * half + 8, 16)
+  context.fillRect(place.x, place.y, width, place.height)
   context.fillStyle = MEASUREMENT_TEXT
-  context.fillText(text, x - half, y - 6)
+  context.fillText(text, place.x + 4, place.y + 12)
 }

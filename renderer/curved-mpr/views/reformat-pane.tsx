@@ -84,13 +84,13 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
           </div>
           <div className={styles.texts}>
             {!isMeasuring && <Position />}
-            <p className={styles.hint}>{hint}</p>
+            <p className={styles.hint} data-on-image>{hint}</p>
           </div>
         </>
       ) : (
         <p className={styles.empty}>{t('curvedMpr.cprStripEmpty')}</p>
       )}
-      <h2 className={styles.label}>{label}</h2>
+      <h2 className={styles.label} data-on-image>{label}</h2>
     </section>
   )
 }
@@ -105,5 +105,5 @@ function Position(): ReactNode {
 /** A component of its own, for along a curved line the sides change with each position. */
 function Sides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
   const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, frameAtPosition(bundle, position))))
-  return <PatientSides sides={sides} {...inPicture} />
+  return <PatientSides sides={sides} {...inPicture} data-on-image />
 }

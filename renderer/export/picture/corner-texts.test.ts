@@ -63,3 +63,13 @@ test('each letter stands at its own side of the picture', () => {
   }
   expect(Object.fromEntries(draw(800, 600, {}, true).sides.map(({ text, left, top }) => [edgeAt(left, top), text]))).toEqual(TURNED)
 })
+
+test('the letter for the feet keeps away from a figure, beside which it would be read as 1', () => {
+  const canvas = { width: 300, height: 300 }
+  const drawn: number[] = []
+  const context = { canvas, save() {}, restore() {}, measureText: () => ({ width: 4 }), strokeText() {}, fillText: (_: string, __: number, y: number) => void drawn.push(y) }
+  // It ends 1 px before the letter in the middle would begin.
+  const figure = { left: 100, right: 147, top: 280, bottom: 290 }
+  placeSideLetters(context as unknown as CanvasRenderingContext2D, { top: 'S', bottom: 'I', left: 'R', right: 'L' }, { texts: [figure], scaleRoom: 0 }).draw()
+  expect(drawn[1]).toBeLessThan(280 - 6)
+})

@@ -24,8 +24,11 @@ export function placeSideLetters(context: CanvasRenderingContext2D, sides: Pictu
   context.save()
   context.font = font
   const halfOf = (letters: string) => context.measureText(letters).width / 2
-  const boxAt = (letters: string, x: number, y: number): TextBox =>
-    ({ left: x - halfOf(letters), right: x + halfOf(letters), top: y - fontSize / 2, bottom: y + fontSize / 2 })
+  /** With room at both sides: "I" close to a figure would be read as 1. */
+  const boxAt = (letters: string, x: number, y: number): TextBox => {
+    const half = halfOf(letters) + fontSize / 2
+    return { left: x - half, right: x + half, top: y - fontSize / 2, bottom: y + fontSize / 2 }
+  }
   /** Takes the first place that is clear of all texts. A very small picture may have none. */
   const placed = (letters: string, x: number, places: readonly number[]) =>
     ({ letters, x, y: places.find((y) => !texts.some((text) => meet(text, boxAt(letters, x, y)))), lastResort: places.at(-1)! })

@@ -8,11 +8,15 @@ const cells = new Map<string, HTMLElement>()
 /** No text may touch what covers it. */
 const AROUND_PX = 2
 
-/** In px of the cell. An element with the attribute `data-on-image` covers what is beneath it, and one with the value "column" all above and below, too. */
 export function coversOn(viewportId: string): readonly Box[] {
   const cell = cells.get(viewportId)
-  if (!cell) return []
-  const own = cell.getBoundingClientRect()
+  return cell ? coversIn(cell) : []
+}
+
+/** In px of the cell. An element with the attribute `data-on-image` covers what is beneath it, and one with the value "column" all above and below, too. */
+export function coversIn(cell: HTMLElement): readonly Box[] {
+  const outside = cell.getBoundingClientRect()
+  const own = { x: outside.x + cell.clientLeft, y: outside.y + cell.clientTop, height: cell.clientHeight }
   return [...cell.querySelectorAll<HTMLElement>('[data-on-image]')].flatMap((element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
     if (width === 0 || height === 0) return []

@@ -42,9 +42,9 @@ const WIDTHS = [Infinity, 160, 100] as const
  * Where a text is drawn that belongs at this place. It is moved no further than it takes to read it, and not at all where it is wholly
  * out of sight. Answers undefined where it would be hidden everywhere.
  */
-export function keepReadable(place: Box, cell: Element, covers: readonly Box[]): Box | undefined {
+export function keepReadable(place: Box, cell: Element, covers: readonly Box[], buttonsPx?: number): Box | undefined {
   const { clientWidth: width, clientHeight: height } = cell
-  return overlap(place, { x: 0, y: 0, width, height }) ? placeNear(place, roomIn(cell), covers) : place
+  return overlap(place, { x: 0, y: 0, width, height }) ? placeNear(place, roomIn(cell, buttonsPx), covers) : place
 }
 
 /** Breaks texts that belong to a shape into lines, and finds the place beside it where these can be read. There may be none. */

@@ -3,8 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { patientSides } from '#shared/geometry/body-planes.ts'
-import { dropHalfDrawn, type Plane } from '../../imaging/index.ts'
+import { dropHalfDrawn, keepTextsUncovered, type Plane } from '../../imaging/index.ts'
 import { DrawingTextPrompt } from '../../tools/index.ts'
+import { endAll } from '../../ui/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
 import { inPicture, nameInPicture } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
@@ -24,10 +25,13 @@ function activate(plane: Plane): void {
 export function MprViewport({ plane, cell, children }: { readonly plane: Plane; readonly cell: GridArea; readonly children?: ReactNode }) {
   const { t } = useTranslation('viewer')
   const { active, maximized } = useStore(mprArrangement)
-  const followMouse = useCallback((frame: HTMLElement) => followPlaneMouse(frame, plane), [plane])
+  const followFrame = useCallback(
+    (frame: HTMLElement) => endAll([followPlaneMouse(frame, plane), keepTextsUncovered(MPR_VIEWPORT_IDS[plane], frame)]),
+    [plane],
+  )
   return (
     <section
-      ref={followMouse}
+      ref={followFrame}
       data-plane={plane}
       aria-label={t(`mpr.planes.${plane}`)}
       aria-current={active === plane || undefined}
@@ -45,7 +49,8 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />
       {children}
-      <h2 className={styles.name} {...nameInPicture}>{t(`mpr.planes.${plane}`)}</h2>
+      <h2 className={styles.name} {...nameInPicture} data-on-image>{t(`mpr.planes.${plane}`)}</h2>
+      <div aria-hidden className={styles.nameInPicture}><span data-on-image>{t(`mpr.planes.${plane}`)}</span></div>
       <Sides plane={plane} />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive={active === plane} />
     </section>
@@ -55,5 +60,5 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
 /** A component of its own, for the sides may change with each movement. */
 function Sides({ plane }: { readonly plane: Plane }) {
   const sides = useStore(mprView, useShallow(({ view }) => view && patientSides(view.cameras[plane])))
-  return <PatientSides sides={sides} {...inPicture} />
+  return <PatientSides sides={sides} {...inPicture} data-on-image />
 }
