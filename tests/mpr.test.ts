@@ -322,11 +322,23 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   await open('Rod')
   await mpr.getByText('a gantry tilt of about 15°').waitFor()
   await leansBy(Math.tan(Math.PI / 12))
-  const [rod] = await spots('sagittal') as [Spot]
   await button(/^Length$/).click()
-  await drag(await placeOf('sagittal', rod), await placeOf('sagittal', { x: rod.x + 50, y: rod.y - 50 }))
+  // Beside the line, where its figure would stand, is a letter.
+  const letter = (await mpr.locator('[data-plane=sagittal] [data-edge=top]').boundingBox())!
+  await drag([letter.x - 40, letter.y + 5], [letter.x - 8, letter.y + 12])
   const length = mpr.locator('[data-plane=sagittal] .svg-layer text')
   await length.waitFor()
+  const figure = (await length.boundingBox())!
+  expect(figure.x + figure.width <= letter.x || figure.y >= letter.y + letter.height).toBe(true)
+
+  const asks = (isAsked: boolean) => mpr.evaluate((mark) => localStorage.setItem('orvelle.leaving.drawingsUnasked', mark), isAsked ? '' : '1')
+  await asks(true)
+  await button('Correct tilt').click()
+  await mpr.getByRole('alertdialog').getByText('1 length').waitFor()
+  await button('Keep the drawings').click()
+  await button('Correct tilt').waitFor()
+  expect(await length.count()).toBe(1)
+  await asks(false)
   await button('Correct tilt').click()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)

@@ -23,7 +23,7 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
   const [isUnasked, setUnasked] = useState(false)
   // An export may end while the user reads.
   useStore(heldWork)
-  const { isSaving, lesions } = leave
+  const { left, isSaving, lesions } = leave
   const { lesions: unsaved, ...others } = toAskAbout(leave)
   const canSave = isSaving || unsaved !== undefined
   const hasDrawings = Object.keys(others).some((kind) => isDrawing(kind as WorkKind))
@@ -47,8 +47,8 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
         </>
       ) : (
         <>
-          <Button onClick={answer(discardAndLeave)}>{t('leave.leave')}</Button>
-          <Button variant="primary" data-first-stop onClick={answer(cancelLeave)}>{t('leave.stay')}</Button>
+          <Button onClick={answer(discardAndLeave)}>{t(left === 'planes' ? 'leave.rebuild' : 'leave.leave')}</Button>
+          <Button variant="primary" data-first-stop onClick={answer(cancelLeave)}>{t(left === 'planes' ? 'leave.keepPlanes' : 'leave.stay')}</Button>
         </>
       )}
     >
@@ -56,7 +56,7 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
         {canSave && <p>{t('viewer:volumeMeasure.unsaved.message')}</p>}
         {holdsAny(others) && (
           <div>
-            <p>{t(canSave ? 'leave.besideLesions' : 'leave.message')}</p>
+            <p>{t(canSave ? 'leave.besideLesions' : left === 'planes' ? 'leave.withPlanes' : 'leave.message')}</p>
             <WorkList work={others} />
           </div>
         )}

@@ -20,6 +20,9 @@ export function provideLesions(find: FindLesions): () => void {
 export const leaveCells = (cells: readonly Cell[], proceed: () => void): void =>
   askToLeave({ left: 'lesions', lesions: findLesions?.(cells) }, proceed)
 
+/** Call before the planes of MPR are built anew with other tissue in them. Their drawings end with them. */
+export const leavePlanes = (proceed: () => void, stay: () => void): void => askToLeave({ left: 'planes' }, proceed, stay)
+
 /** Call before the window for MPR, 3-D or curved MPR closes for another one. */
 export const replaceAdvancedWindow = (proceed: () => void): void => askToLeave({ left: 'advancedWindow' }, proceed)
 

@@ -11,6 +11,7 @@ const asked = (left: Left, change: Partial<Held> = {}, lesions = 1, asksAboutDra
 it.each<[string, HeldWork, HeldWork]>([
   ['another series in the cell: drawings stay with their images', asked('lesions'), { lesions: 1 }],
   ['another series in a cell without lesions', asked('lesions', {}, 0), {}],
+  ['the planes of MPR', asked('planes', { here: { lengths: 2 }, inAdvancedWindow: {} }, 0), { lengths: 2 }],
   ['3-D for MPR', asked('advancedWindow', {}, 0), { lengths: 2, cuts: 1 }],
   ['the study, and its 3-D window with it', asked('study'), { lesions: 1, lengths: 5, cuts: 1, exports: 1 }],
   ['the window', asked('window'), { lesions: 1, lengths: 5, cuts: 1, exports: 1 }],

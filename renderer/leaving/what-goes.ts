@@ -2,8 +2,8 @@
 import { allWork, type HeldWork, type WorkKind } from '#shared/windows/held-work.ts'
 import type { Held } from './held-work.ts'
 
-/** What is left: lesions in cells, the window for MPR, 3-D or curved MPR, the open study with that window, or the page's own window. */
-export type Left = 'lesions' | 'advancedWindow' | 'study' | 'window'
+/** What is left: lesions in cells, the planes of MPR, the window for MPR, 3-D or curved MPR, the open study with that window, or the page's own window. */
+export type Left = 'lesions' | 'planes' | 'advancedWindow' | 'study' | 'window'
 
 /** Whether the user may have switched the question about this off. */
 export const isDrawing = (kind: WorkKind): boolean => kind !== 'lesions' && kind !== 'exports'
@@ -18,8 +18,9 @@ type Circumstances = {
 export function workToAskAbout(left: Left, { held, lesions, asksAboutDrawings }: Circumstances): HeldWork {
   const { here, inAdvancedWindow, isGivenUp } = held
   if (isGivenUp) return {}
-  const isAll = left === 'study' || left === 'window'
-  const ending = isAll ? allWork(here, inAdvancedWindow) : left === 'advancedWindow' ? inAdvancedWindow : {}
+  const ending = {
+    lesions: {}, planes: here, advancedWindow: inAdvancedWindow, study: allWork(here, inAdvancedWindow), window: allWork(here, inAdvancedWindow),
+  }[left]
   const asked = Object.entries(ending).filter(([kind]) => asksAboutDrawings || !isDrawing(kind as WorkKind))
   return allWork({ ...Object.fromEntries(asked), lesions })
 }

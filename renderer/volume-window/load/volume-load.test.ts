@@ -81,3 +81,15 @@ it('tries again after a failure when the user switches the tilt correction of th
   await vi.waitUntil(() => state.getState().volume)
   expect(counted()).toEqual([])
 })
+
+it('has the user asked before a volume with another tilt correction takes the place of the one on screen', async () => {
+  const answers: (() => void)[] = []
+  const load = createVolumeLoad(session, { kind: 'mpr', askToReplace: (replace) => void answers.push(replace) })
+  load.start()
+  await vi.waitUntil(() => load.state.getState().volume)
+  mocked.isWanted = true
+  mocked.choiceChanged()
+  expect([answers.length, load.state.getState().progress]).toEqual([1, undefined])
+  answers[0]!()
+  expect(load.state.getState().progress).toBeDefined()
+})

@@ -59,12 +59,14 @@ const reasonOf = (error: unknown) => (error instanceof NoGraphicsError ? 'webgl'
 export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
   readonly kind: Exclude<AdvancedWindowKind, 'segmentation'>
   readonly gpu?: GpuFacts
+  /** Calls one of the two once the user has said whether another volume may take the place of the one on screen. */
+  readonly askToReplace?: (replace: () => void, keep: () => void) => void
 }
 
 /** Fewer slices show hardly anything of the body. */
 const LEAST_SLICES = 64
 
-export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels, gpu }: VolumeWish): VolumeLoad {
+export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewerSession, { kind, voxels, gpu, askToReplace = (replace) => replace() }: VolumeWish): VolumeLoad {
   const state = createStore<VolumeLoadState>(() => ({}))
   /** Set until it is known whether the window could open. */
   let openedAt: number | undefined
@@ -164,11 +166,16 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     state.setState({}, true)
     void load()
   }
+  const keepShown = () => {
+    const { volume } = state.getState()
+    if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
+  }
   const followChoice = () => {
     const { volume } = state.getState()
     const isShownWanted = volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
     if (loading || !volume ? corrects === wantsGantryTiltCorrection(seriesInstanceUID) : isShownWanted) return
-    if (!isShownWanted) return void load()
+    if (!volume) return void load()
+    if (!isShownWanted) return askToReplace(() => void load(), keepShown)
     stopLoading()
     state.setState({ volume }, true)
   }
@@ -195,10 +202,7 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
       slices = wanted
       begin()
     },
-    keepShown() {
-      const { volume } = state.getState()
-      if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
-    },
+    keepShown,
     fail: (error) => end(reasonOf(error)),
     releaseOthers: (volume) => release(held.filter((each) => each !== volume)),
   }

@@ -53,9 +53,9 @@ export function VolumeWindow(props: VolumeWindowProps) {
 
 type SeriesWindowProps = VolumeWindowProps & { readonly session: AdvancedViewerSession }
 
-function SeriesWindow({ session, kind, voxels, gpu, Toolbar, EarlyToolbar, View, showsGrowing = false }: SeriesWindowProps) {
+function SeriesWindow({ session, kind, voxels, gpu, askToReplace, Toolbar, EarlyToolbar, View, showsGrowing = false }: SeriesWindowProps) {
   const { t } = useTranslation('viewer')
-  const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu }))
+  const [load] = useState(() => createVolumeLoad(session, { kind, voxels, gpu, askToReplace }))
   useEffect(() => load.start(), [load])
   // Rendering the toolbar and all views at once takes a while. Deferred, the page can answer the user in between.
   const { volume, growing, failure, isLoading } = useDeferredValue(

@@ -6,6 +6,9 @@ export const leave = {
   dontAskAgain: "Don't ask again about drawings",
   stay: 'Stay',
   leave: 'Leave anyway',
+  withPlanes: 'The planes are built anew without their drawings. This is lost:',
+  keepPlanes: 'Keep the drawings',
+  rebuild: 'Continue anyway',
   cleared: 'The studies in all windows are closed. This is lost with them:',
   work: {
     lesions_one: '{{count}} volume measurement',

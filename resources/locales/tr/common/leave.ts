@@ -6,6 +6,9 @@ export const leave = {
   dontAskAgain: 'Çizimler için bir daha sorma',
   stay: 'Burada kal',
   leave: 'Yine de ayrıl',
+  withPlanes: 'Düzlemler çizimler olmadan yeniden oluşturulur. Şunlar kaybolur:',
+  keepPlanes: 'Çizimleri koru',
+  rebuild: 'Yine de devam et',
   cleared: 'Bütün pencerelerdeki tetkikler kapatılır. Onlarla birlikte şunlar kaybolur:',
   work: {
     lesions_one: '{{count}} hacim ölçümü',
