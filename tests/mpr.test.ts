@@ -331,6 +331,10 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   const figure = (await length.boundingBox())!
   expect(figure.x + figure.width <= letter.x || figure.y >= letter.y + letter.height).toBe(true)
 
+  // The planes opened in the middle, where a reset brings them back.
+  await button(/^Reset view/).click()
+  expect(await length.count()).toBe(1)
+
   const asks = (isAsked: boolean) => mpr.evaluate((mark) => localStorage.setItem('orvelle.leaving.drawingsUnasked', mark), isAsked ? '' : '1')
   await asks(true)
   await button('Correct tilt').click()

@@ -61,9 +61,12 @@ export function nearestInVolume(grid: VolumeGrid, point: Vector3): Vector3 {
   return pointAt(grid, [within(column, grid.columns), within(row, grid.rows), within(slice, grid.slices)])
 }
 
+/** Two voxels are equally near to the middle of an even number of them. The first one is taken, also where that was computed a little off. */
+const nearestVoxel = (at: number) => Math.ceil(at - 0.501)
+
 /** The centre of the voxel that lies nearest to the point. A plane through it shows voxels as they are, and no blend of two. */
 export const voxelCentreNear = (grid: VolumeGrid, point: Vector3): Vector3 =>
-  pointAt(grid, voxelAt(grid, nearestInVolume(grid, point)).map(Math.round) as unknown as Vector3)
+  pointAt(grid, voxelAt(grid, nearestInVolume(grid, point)).map(nearestVoxel) as unknown as Vector3)
 
 /** How far the volume reaches along a direction, from its one end to the other. */
 export function reachOf({ spacing, direction, columns, rows, slices }: VolumeGrid, along: Vector3): number {
