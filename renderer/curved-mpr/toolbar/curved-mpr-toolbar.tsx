@@ -37,7 +37,10 @@ export function CurvedMprToolbar({ session, volume, onExit }: CurvedMprToolbarPr
     <IconButton label={label} caption={label} icon={<Icon />} pressed={mode === name} disabled={disabled} onClick={() => setMode(name, mode !== name)} />
   )
   return (
-    <Toolbar label={t('curvedMpr.title')} exitLabel={t('curvedMpr.exit')} onExit={onExit} hasEveryTooltip>
+    <Toolbar
+      label={t('curvedMpr.title')} exitLabel={t('curvedMpr.exit')} onExit={onExit} hasEveryTooltip
+      lastGroup={<WindowGroup modality={session.modality} />}
+    >
       <ToolGroup label={t('curvedMpr.title')}>
         <span className={styles.anatomy}>{t('curvedMpr.anatomy.spine')}</span>
         <HelpPopover />
@@ -73,7 +76,6 @@ export function CurvedMprToolbar({ session, volume, onExit }: CurvedMprToolbarPr
         <IconButton label={t('curvedMpr.resetView')} icon={<Maximize2 />} onClick={resetView} />
         <IconButton label={t('curvedMpr.clearCenterline')} caption={t('curvedMpr.clearCenterline')} icon={<Trash2 />} onClick={clearCenterline} />
       </ToolGroup>
-      <WindowGroup modality={session.modality} />
     </Toolbar>
   )
 }

@@ -19,6 +19,8 @@ type ToolbarProps = {
   /** Shows the exit as an icon alone. */
   readonly isExitFolded?: boolean
   readonly onExit: () => void
+  /** The group of buttons that goes with the exit into a further row. */
+  readonly lastGroup?: ReactNode
   readonly children: ReactNode
 }
 
@@ -34,7 +36,7 @@ function leaveFocus(event: MouseEvent<HTMLElement>): void {
 
 /** The row above the views. If the buttons need more room, they continue in a second row. */
 export function Toolbar({
-  ref, className = '', label, hint, message, groupNames, hasEveryTooltip, exitLabel, isExitFolded = false, onExit, children,
+  ref, className = '', label, hint, message, groupNames, hasEveryTooltip, exitLabel, isExitFolded = false, onExit, lastGroup, children,
 }: ToolbarProps) {
   return (
     <header
@@ -43,6 +45,7 @@ export function Toolbar({
     >
       {children}
       <div className={styles.end}>
+        {lastGroup}
         {hint && (
           <div role="status" className={styles.hint} {...tooltip(message ?? hint)}>
             <span className={message && styles.message}>{message ?? hint}</span>
