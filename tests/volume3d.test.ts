@@ -230,6 +230,16 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   // They follow the end of the arrow that they belong to.
   await drag([16 * mm + 60, -60], [16 * mm + 80, -50])
   await areWordsAt(60, 100)
+  // The name of the view would hide them.
+  const name = view.locator('#volume3d-view').getByText('3D', { exact: true })
+  await view.mouse.move(...await middleOf(words))
+  await view.mouse.down()
+  await view.mouse.move(...await middleOf(name), { steps: 4 })
+  await view.mouse.up()
+  const [{ y: top }, { y: nameTop, height: nameHeight }] = [(await words.boundingBox())!, (await name.boundingBox())!]
+  expect(top).toBeGreaterThanOrEqual(nameTop + nameHeight)
+  await view.keyboard.press('Control+Z')
+  await areWordsAt(60, 100)
   const tip = async () => (await view.locator('.svg-layer polygon').last().getAttribute('points'))!.split(/[ ,]/).slice(0, 2).map(Number) as [number, number]
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()

@@ -68,7 +68,7 @@ export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle 
 export { pointFigures, regionFigures, regionOf } from './annotations/figures.ts'
 export type { RegionToolName } from './measure/outline.ts'
 export { coversIn, coversOn, keepTextsUncovered } from './annotations/covers.ts'
-export type { Box } from './annotations/place-beside.ts'
+export { placeNear, type Box } from './annotations/place-beside.ts'
 export { keepReadable } from './annotations/text-places.ts'
 export { putWords, wordsPlaceOf, wordsWayOf } from './annotations/words-place.ts'
 export { provideTool, setUpTool, type ToolkitToolName } from './tools/tool-table.ts'

@@ -7,7 +7,7 @@ import { dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import { useStore } from 'zustand'
-import { linesOf, sizeOfLines } from '../../imaging/index.ts'
+import { linesOf, placeNear, sizeOfLines, type Box } from '../../imaging/index.ts'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
 import { showFrom } from '../scene/actions.ts'
@@ -85,13 +85,19 @@ const NARROWEST = 120
 /** The share of a text that lies left of the place it is fixed at. */
 const ANCHORED = { start: 0, middle: 0.5, end: 1 } as const
 
-/** Moves a stretch of this length into the picture, if it reaches beyond an edge. */
-const moveIn = (start: number, length: number, room: number) => Math.max(GAP, Math.min(start, room - length - GAP))
+/** The upper left corner, where the view's name stands. It is larger in a saved picture. On screen, a cutting tool writes beside it. */
+const cornerIn = ({ size: { width, height }, tool }: ShownScene): Box =>
+  ({ x: 0, y: 0, width: tool === 'scalpel' || tool === 'scissors' ? 290 : Math.max(48, width * 0.045), height: Math.max(32, height * 0.02 + width / 64) })
+
+/** Where the letters of the sides turn. */
+const sidesIn = ({ size: { width } }: ShownScene): Box =>
+  ({ x: width - MARGIN - REACH - GAP, y: MARGIN - REACH - GAP, width: 2 * (REACH + GAP), height: 2 * (REACH + GAP) })
 
 /** The text of an arrow that is out of sight stays with it. */
 const isInPicture = ([x, y]: Point, { width, height }: ShownScene['size']) => x >= 0 && y >= 0 && x <= width && y <= height
 
-function ArrowWithText({ arrow, scene: { place, size } }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
+function ArrowWithText({ arrow, scene }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
+  const { place, size } = scene
   const areTextsShown = useMeasurementLabelsVisible()
   const { color, selected, lineWidth, headLength, fontSize } = styleOfDrawing(arrow.annotation)
   const colour = arrow.isSelected ? selected : color
@@ -102,8 +108,9 @@ function ArrowWithText({ arrow, scene: { place, size } }: { readonly arrow: Arro
   const lines = linesOf(arrow.text, fontSize, Math.max(NARROWEST, { start: size.width - x, middle: size.width - GAP, end: x }[anchor] - GAP))
   const { width, height } = sizeOfLines(lines, fontSize)
   const lineHeight = height / lines.length
-  const corner: Point = [x - width * ANCHORED[anchor], y - height / 2]
-  const [left, top] = isInPicture([x, y], size) ? [moveIn(corner[0], width, size.width), moveIn(corner[1], height, size.height)] : corner
+  const wanted = { x: x - width * ANCHORED[anchor], y: y - height / 2, width, height }
+  const room = { x: GAP, y: GAP, width: size.width - 2 * GAP, height: size.height - 2 * GAP }
+  const { x: left, y: top } = (isInPicture([x, y], size) && placeNear(wanted, room, [cornerIn(scene), sidesIn(scene)])) || wanted
   return (
     <g>
       {arrow.textAt && arrow.text && areTextsShown && (
