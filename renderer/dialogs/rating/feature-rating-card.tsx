@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MAX_RATING_COMMENT_CHARS } from '#shared/settings/limits.ts'
 import type { RatedFeature } from '../../analytics/index.ts'
-import { Button, IconButton, pushEscape } from '../../ui/index.ts'
+import { Button, IconButton, pushEscape, tooltip } from '../../ui/index.ts'
 import styles from './feature-rating-card.module.css'
 import { FEATURE_RATING_OPEN_EVENT, type RatedUse } from './feature-rating.ts'
 import type { RatingAction } from './rating-action.ts'
@@ -61,9 +61,10 @@ export function FeatureRatingButton({ feature, className = '', onOpen }: Feature
     window.dispatchEvent(new CustomEvent(FEATURE_RATING_OPEN_EVENT, { detail: feature }))
     onOpen?.()
   }
+  const text = t(`featureRating.button.${feature}`)
   return (
-    <Button variant="quiet" icon={<MessageSquareHeart />} className={`${styles.open} ${className}`} onClick={open}>
-      {t(`featureRating.button.${feature}`)}
+    <Button variant="quiet" icon={<MessageSquareHeart />} className={`${styles.open} ${className}`} onClick={open} {...tooltip(text)}>
+      {text}
     </Button>
   )
 }

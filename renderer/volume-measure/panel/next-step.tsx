@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { activeLesion, type Method, type WizardStep } from '../../lesions/index.ts'
+import { tooltip } from '../../ui/index.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, usePen } from '../measured/use-measured-cell.ts'
 import { useIsSaved } from '../saving/use-results.ts'
 import { hasBox } from '../wizard/run/next-wizard.ts'
@@ -14,7 +15,8 @@ export function NextStep({ method }: { readonly method: Method }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.planeGuard' })
   const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
   const steps = { abc: useAbcStep(), slice: useSliceStep(), auto: useAutoStep() }
-  return <p className={styles.next} data-qa="next-step">{isRebuilt ? t('backToOriginal') : steps[method]}</p>
+  const next = isRebuilt ? t('backToOriginal') : steps[method]
+  return <p className={styles.next} data-qa="next-step" {...tooltip(next)}>{next}</p>
 }
 
 function useAbcStep(): string {
