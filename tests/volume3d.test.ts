@@ -216,7 +216,10 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   const box = (await view.locator('#volume3d-view').boundingBox())!
   const mm = box.height / SIDE
   await drag([16 * mm, 0], [16 * mm + 60, -60])
-  await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').fill('Dense')
+  await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').waitFor()
+  // A press beside the question draws nothing and leaves the arrow.
+  await view.mouse.click(box.x + 20, box.y + box.height - 20)
+  await view.keyboard.type('Dense')
   await view.keyboard.press('Enter')
   const words = view.locator('.svg-layer text', { hasText: 'Dense' })
   const [x, y] = await middleOf(words)

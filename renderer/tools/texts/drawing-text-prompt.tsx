@@ -57,7 +57,7 @@ function Prompt({ request }: { readonly request: TextRequest }) {
   }, [])
 
   return (
-    <div className={`dark ${styles.backdrop}`}>
+    <div data-prompt className={`dark ${styles.backdrop}`}>
       <form
         role="dialog"
         aria-label={t('viewport.annotationDialog')}

@@ -111,8 +111,8 @@ export function followMouse(view: HTMLElement): () => void {
   }
   view.addEventListener('pointerdown', (event) => {
     const scene = sceneNow()
-    // Presses in a text prompt, on a button or on a handle belong to those.
-    if (!scene || held || !(event.target instanceof Element) || event.target.closest('form, button, [data-handle]')) return
+    // Presses on a text prompt or beside it, on a button or on a handle belong to those.
+    if (!scene || held || !(event.target instanceof Element) || event.target.closest('[data-prompt], button, [data-handle]')) return
     const at = placeIn(view, event)
     const hold = event.button === 2 ? holdScene(zoom, at) : event.button === 1 ? holdScene(pan, at) : event.button === 0 ? holdLeft(scene, at, wordsAt(view, event.target)) : undefined
     if (!hold) return
