@@ -49,7 +49,7 @@ test.each([
   expect(uncertainty!.innerShellCm3).toBeCloseTo(voxelCount / 100)
 })
 
-test.each([['a'], ['b'], ['a', 'b']])('where slices are stored in scales of their own, a lesion has the same signal on each of them (%s %s)', async (...uids) => {
+test.each([{ uids: ['a'] }, { uids: ['b'] }, { uids: ['a', 'b'] }])('where slices are stored in scales of their own, a lesion has the same signal on each of them ($uids)', async ({ uids }) => {
   const lesion = { ...NOTHING_DRAWN, regions: new Map(uids.map((uid) => [uid, block(0, 2, 1)])) }
   const { signal } = await lesionExtras(lesion, stackOf(instances), { modality: 'MR', instances })
   expect(signal).toEqual({ mean: 3.5, min: 3, max: 4, unit: 'signal' })
