@@ -5,6 +5,7 @@ import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { makeSeries } from '../../../tests/dicom/make-series.ts'
 import { parseHeaderOfBytes } from '../../../workers/header-parse/parse-file.ts'
 import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
+import { isInColour, regionWithin } from '../measure/region-values.ts'
 import { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume } from './series-volume.ts'
 
 vi.mock('../engine/set-up.ts', () => ({ ensureImagingInitialized: async () => {} }))
@@ -33,7 +34,7 @@ function seriesOf(more: Attributes = {}, damaged: readonly number[] = [], height
   const instances = images.map((attributes, slice) => {
     const file = `/${SeriesNumber}/${slice}`
     const height = heightOf(slice)
-    const whole = makeDicom({ ...attributes, ImagePositionPatient: [0, height / 4, height] }, { pixel: () => Math.round(height * 10) })
+    const whole = makeDicom({ ...attributes, ImagePositionPatient: [0, height / 4, height] }, { pixel: (_x, _y, _frame, sample) => Math.round(height * 10) + sample * 9 })
     files.set(file, damaged.includes(slice) ? whole.subarray(0, -8) : whole)
     return parseHeaderOfBytes(file, whole).instance!
   })
@@ -59,6 +60,12 @@ it('makes slices that are black, and as inverted as the images, where white stan
     expect(slices[0]![0]).toBe(400)
     expect(cache.getVolume(volumeId)!.imageIds.map((imageId) => cache.getImage(imageId)!.invert)).not.toContain(false)
   }
+})
+
+it('knows on planes of a series in colour that a region has no single value', async () => {
+  const outline = [[0, 5, 10], [3, 5, 10], [3, 5, 30], [0, 5, 30]] as const
+  const isColoured = async (more: Attributes) => isInColour(regionWithin(outline, (await load(seriesOf(more))).volumeId)!)
+  expect([await isColoured({}), await isColoured({ SamplesPerPixel: 3, BitsAllocated: 8 })]).toEqual([false, true])
 })
 
 it('tells the window of its middle slice, or of the next one that can be read', async () => {
