@@ -8,15 +8,20 @@ const STRONGEST_SIGNAL = 4096
 
 /**
  * Scales an MR signal of fractions to values up to 4096. It has no scale of its own, and the graphics card holds
- * neither tiny values well nor any above 65,504.
+ * neither tiny values well nor any above 65,504. Voxels without a number, as many maps have them around the patient, become as
+ * dark as the darkest.
  */
 export function scaleSignal(voxels: Voxels): void {
   if (!(voxels instanceof Float32Array)) return
-  let strongest = 0
-  for (const value of voxels) if (Math.abs(value) > strongest && Number.isFinite(value)) strongest = Math.abs(value)
+  let [strongest, lowest] = [0, Infinity]
+  for (const value of voxels) {
+    if (!Number.isFinite(value)) continue
+    if (Math.abs(value) > strongest) strongest = Math.abs(value)
+    if (value < lowest) lowest = value
+  }
   if (strongest === 0) return
   const factor = STRONGEST_SIGNAL / strongest
-  for (let at = 0; at < voxels.length; at++) voxels[at]! *= factor
+  for (let at = 0; at < voxels.length; at++) voxels[at] = (Number.isFinite(voxels[at]!) ? voxels[at]! : lowest) * factor
 }
 
 /** Gives the brightest tissue the highest values where the file has stored white as the lowest one. */

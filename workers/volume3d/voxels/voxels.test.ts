@@ -39,9 +39,9 @@ it('keeps values as the graphics card holds them', () => {
 })
 
 it.each([400_000, 4e-4])('holds an MR signal of up to %d', (strongest) => {
-  const voxels = Float32Array.of(0, strongest / 2, strongest, NaN)
+  const voxels = Float32Array.of(0, strongest / 2, strongest, NaN, -Infinity)
   scaleSignal(voxels)
-  expect([...voxels]).toEqual([0, 2048, 4096, NaN])
+  expect([...voxels]).toEqual([0, 2048, 4096, 0, 0])
 })
 
 it('turns an image over in which the lowest values are white', () => {
