@@ -52,6 +52,7 @@ export function createCellImages({ listed, load, state, element, look, notes, le
       const host = element.getState()
       if (!host || !picture || still.isHeld()) return
       still.show(host, picture)
+      state.setState({ pictured: listed })
       await untilPainted()
     },
     onOpened() {
