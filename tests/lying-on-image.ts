@@ -18,9 +18,11 @@ export function faultsOnImages(page: Page): Promise<string[]> {
     const wordsOf = (text: Text): (Item & { readonly isCut: boolean })[] => {
       const owner = text.parentElement!.closest(OWNERS)
       const frames: Element[] = []
-      for (let element = text.parentElement; element && !element.matches(SURFACES); element = element.parentElement) {
+      const surface = text.parentElement!.closest(SURFACES)!
+      for (let element = text.parentElement!; element !== surface; element = element.parentElement!) {
         if (getComputedStyle(element).overflow !== 'visible') frames.push(element)
       }
+      frames.push(surface)
       return owner ? [...text.data.matchAll(/\S+/g)].flatMap(({ 0: name, index }) => {
         const range = document.createRange()
         range.setStart(text, index)
