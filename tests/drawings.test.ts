@@ -201,12 +201,22 @@ it('ends a drawing where the user began something else', async () => {
   await eventually('the point', async () => (await probe()) === 1)
 
   const drawn = await measure(1, [0.4, 0.3], [0.6, 0.3])
-  for (const press of ['Escape', 'Control+z']) {
+  const failTool = async () => {
+    await cell(1).locator('.ov-stack-viewport').evaluate((element) => {
+      element.addEventListener('CORNERSTONE_TOOLS_MOUSE_DRAG', () => {
+        throw new Error('A tool fails')
+      }, { once: true })
+    })
+    await page.mouse.move(x + 0.5 * width, y + 0.7 * height)
+  }
+  for (const end of [() => page.keyboard.press('Escape'), () => page.keyboard.press('Control+z'), failTool]) {
     await page.mouse.move(x + 0.4 * width, y + 0.7 * height)
     await page.mouse.down()
     await page.mouse.move(x + 0.6 * width, y + 0.7 * height, { steps: 3 })
     await eventually('the second length', async () => (await lengths(1)).length === 2)
-    await page.keyboard.press(press)
+    await page.evaluate(() => reportError(new Error('Something else fails')))
+    expect(await lengths(1)).toHaveLength(2)
+    await end()
     await holds(1, drawn)
     await page.mouse.up()
   }

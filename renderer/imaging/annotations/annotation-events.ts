@@ -63,12 +63,20 @@ export function cancelDrawing(viewportId: string): void {
   removeAnnotations(unfinished)
 }
 
+/** Whether the toolkit is just telling its tools what the mouse does. An error at that time is one of theirs. */
+let areToolsTold = false
+
+function noteToolsTold(): void {
+  areToolsTold = true
+  queueMicrotask(() => (areToolsTold = false))
+}
+
 /**
  * A tool that has failed over its drawing would fail again with each movement of the mouse, and keep all others from their work. The
  * window reports the error itself.
  */
-function cancelAfterError({ error }: ErrorEvent): void {
-  if (!error || !state.isInteractingWithTool) return
+function cancelAfterError(): void {
+  if (!areToolsTold || !state.isInteractingWithTool) return
   for (const { viewport } of getEnabledElements()) cancelDrawing(viewport.id)
 }
 
@@ -165,6 +173,9 @@ function followHands(): void {
 export function followAnnotations(listener: AnnotationListener): void {
   tellHeld = listener.onHeld
   followHands()
+  for (const type of [Events.MOUSE_DOWN, Events.MOUSE_MOVE, Events.MOUSE_DRAG, Events.MOUSE_UP, Events.MOUSE_CLICK, Events.MOUSE_DOUBLE_CLICK]) {
+    globalThis.window?.addEventListener(type, noteToolsTold, true)
+  }
   globalThis.window?.addEventListener('error', cancelAfterError)
   const hear = <Detail>(type: Enums.Events, tell: (detail: Detail) => void) =>
     eventTarget.addEventListener(type, (event: Event) => tell((event as CustomEvent<Detail>).detail))
