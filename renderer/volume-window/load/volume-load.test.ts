@@ -89,6 +89,8 @@ it('has the user asked before a volume with another tilt correction takes the pl
   await vi.waitUntil(() => load.state.getState().volume)
   mocked.isWanted = true
   mocked.choiceChanged()
+  // The choice for another series changes while the question is open.
+  mocked.choiceChanged()
   expect([answers.length, load.state.getState().progress]).toEqual([1, undefined])
   answers[0]!()
   expect(load.state.getState().progress).toBeDefined()

@@ -75,6 +75,8 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
   let loading: AbortController | undefined
   /** Whether the load that began last was to correct the gantry tilt. */
   let corrects = false
+  /** The user's last choice for this series. Choices for others come here as well, and must not ask him once more. */
+  let followed: boolean | undefined
 
   const stopLoading = () => {
     loading?.abort()
@@ -171,11 +173,15 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     if (volume) setGantryTiltCorrection(seriesInstanceUID, volume.tiltCorrection.applied)
   }
   const followChoice = () => {
+    const wants = wantsGantryTiltCorrection(seriesInstanceUID)
+    if (wants === followed) return
+    followed = wants
     const { volume } = state.getState()
-    const isShownWanted = volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
-    if (loading || !volume ? corrects === wantsGantryTiltCorrection(seriesInstanceUID) : isShownWanted) return
+    const isShownWanted = () => volume !== undefined && !isOtherwiseWanted(seriesInstanceUID, volume.tiltCorrection)
+    if (loading || !volume ? corrects === wants : isShownWanted()) return
     if (!volume) return void load()
-    if (!isShownWanted) return askToReplace(() => void load(), keepShown)
+    // He may have taken the choice back in another window before he answers.
+    if (!isShownWanted()) return askToReplace(() => void (isShownWanted() || load()), keepShown)
     stopLoading()
     state.setState({ volume }, true)
   }
