@@ -30,7 +30,7 @@ export async function askDestination(desktop: Desktop, { title, defaultName, fil
   const name = path.basename(defaultName)
   let defaultPath = lastFolder ? path.join(lastFolder, name) : name
   for (;;) {
-    const chosen = await desktop.pickSaveFile(owner, { title, defaultPath, filters }, signal)
+    const chosen = signal.aborted ? undefined : await desktop.pickSaveFile(owner, { title, defaultPath, filters }, signal)
     if (!chosen || signal.aborted) return undefined
     const file = withExtension(chosen, filters)
     lastFolder = path.dirname(file)
