@@ -135,8 +135,9 @@ export function createUpdateService(options: UpdateServiceOptions): UpdateServic
       return { status: 'ok', updateInfo: release }
     } catch (error) {
       // The program checks at every start. Many computers are never online, or a login page answers: that is no failure to show.
-      console.warn('[autoUpdater] the update server cannot be reached')
-      return { status: 'error', message: (error as Error).message }
+      const { message } = error as Error
+      console.warn('[autoUpdater] no answer from the update server:', message)
+      return { status: 'error', message }
     }
   }
 
