@@ -11,6 +11,7 @@ const isWaiting = path.basename(folder) === version && path.basename(path.dirnam
 const script = isWaiting ? path.join(folder, 'host/put-in-place.js') : path.join(folder, 'versions', version, 'host/index.js')
 
 // A stick or share that does not answer holds up each thread that reads from it. With Node's four, no other folder would open for minutes.
+// On Windows this changes nothing: there Node counts its threads by the environment that it was started with.
 process.env.UV_THREADPOOL_SIZE ||= '16'
 
 if (process.env.ORVELLE_FROM_FINDER) {
