@@ -1,7 +1,7 @@
 /** What the mouse does, and how the images are shown. */
 import { createStore } from 'zustand/vanilla'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
-import { windowFromRange, type VoiRange } from '../../imaging/index.ts'
+import { NARROW_WINDOW, windowFromRange, type VoiRange } from '../../imaging/index.ts'
 import { CPR_ZOOM_MAX, CPR_ZOOM_MIN } from '../reformat/layout.ts'
 import type { CprWindowLevel } from '../reformat/raster.ts'
 import { defaultCurvedMprWindowLevel } from './window-presets.ts'
@@ -45,8 +45,6 @@ export function setMode(mode: CurvedMprMode, isOn: boolean): void {
 
 export const setWindowLevel = (windowLevel: CprWindowLevel): void => viewSettings.setState({ windowLevel, isWindowSet: true })
 
-/** A window narrower than this belongs to values that are fractions. */
-const NARROW = 10
 /** The window for which whole numbers are fine steps. */
 const USUAL_WIDTH = 400
 
@@ -54,7 +52,7 @@ const USUAL_WIDTH = 400
 export function suggestWindow(range: VoiRange | undefined): void {
   if (!range) return
   const { wl: center, ww: width } = windowFromRange(range)
-  viewSettings.setState({ unit: width < NARROW ? width / USUAL_WIDTH : 1 })
+  viewSettings.setState({ unit: width < NARROW_WINDOW ? width / USUAL_WIDTH : 1 })
   if (!viewSettings.getState().isWindowSet) setWindowLevel({ center, width })
 }
 

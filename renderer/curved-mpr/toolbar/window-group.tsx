@@ -46,7 +46,8 @@ const STEPS: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 }
  * with a minus sign. The browser's own field for numbers leaves out the comma, and so makes 15 of "1,5".
  */
 function NumberField({ label, value, unit, min = -Infinity, onChange }: NumberFieldProps) {
-  const written = (number: number) => String(unit < 1 ? Number(number.toPrecision(3)) : Math.round(number))
+  const decimals = Math.min(9, Math.max(0, Math.ceil(-Math.log10(unit))))
+  const written = (number: number) => String(Number(number.toFixed(decimals)))
   const [typed, setTyped] = useState<{ readonly text: string; readonly value: number }>()
   const type = (text: string) => {
     const number = text.trim() === '' ? 0 : parseNumber(text)

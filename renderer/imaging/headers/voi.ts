@@ -6,16 +6,17 @@ import type { VoiWindow } from '#shared/windows/window-records.ts'
 
 export type VoiRange = { readonly lower: number; readonly upper: number }
 
-const NARROW = 10
+/** A window narrower than this belongs to values that are fractions, such as those of a dose, an uptake or a map in mm²/s. */
+export const NARROW_WINDOW = 10
 
 /**
- * Rounds to whole numbers, unless the window is narrow, as for a dose or an uptake: rounding would make it another window. `typed` is
- * the window that the user has entered last. As long as the range is that one, it keeps its numbers.
+ * Rounds to whole numbers, unless the window is narrow: rounding would make it another one. `typed` is the window that the user has
+ * entered last. As long as the range is that one, it keeps its numbers.
  */
 export function windowFromRange({ lower, upper }: VoiRange, typed?: VoiWindow): VoiWindow {
   if (typed && sameRange(rangeFromWindow(typed), { lower, upper })) return typed
   const width = upper - lower
-  const decimals = width > 0 && width < NARROW ? Math.min(9, 2 - Math.floor(Math.log10(width))) : 0
+  const decimals = width > 0 && width < NARROW_WINDOW ? Math.min(9, 2 - Math.floor(Math.log10(width))) : 0
   const rounded = (value: number) => (decimals ? Number(value.toFixed(decimals)) : Math.round(value))
   return { wl: rounded((upper + lower) / 2), ww: rounded(width) }
 }
