@@ -57,6 +57,7 @@ export type Cell = CellPlaces & {
   readonly tools: CellTools
   readonly reformat: CellReformat
   readonly cine: Cine
+  /** Covers the next element until its images are drawn. */
   readonly left: LeftPicture
   /** Loads the series again if images have failed. Call when the user chooses the series that the cell already shows. */
   tryAgain(): void

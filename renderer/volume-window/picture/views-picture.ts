@@ -50,7 +50,10 @@ function textIn(element: HTMLElement, { x, y, width, height }: Place, scale: num
   }
 }
 
-/** Writes the name into the upper left corner. */
+/**
+ * Writes the name into the upper left corner. The views keep its place there free of their drawings' texts: MPR with `.nameInPicture` in
+ * its style sheet, and 3-D with `cornerIn`.
+ */
 function nameIn({ innerText: name }: HTMLElement): Paint {
   return (context) => {
     const { width, height } = context.canvas
