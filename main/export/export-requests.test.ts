@@ -27,12 +27,19 @@ let target: string
 let asked: FileDialog[]
 /** What the user does with the save dialog. */
 let user: () => string | undefined | Promise<string | undefined>
+/** What he is told of a failure, and whether he then chooses another place. */
+let told: string[]
+let choosesAgain: boolean
 
 const pickSaveFile: Desktop['pickSaveFile'] = async (_owner, dialog) => {
   asked.push(dialog)
   return user()
 }
-beforeAll(() => registerExportRequests({ pickSaveFile } as Desktop))
+const showMessage: Desktop['showMessage'] = async (_owner, { message }) => {
+  told.push(message)
+  return choosesAgain ? 0 : 1
+}
+beforeAll(() => registerExportRequests({ pickSaveFile, showMessage } as Desktop))
 
 beforeEach(async () => {
   root = await mkdtemp(path.join(tmpdir(), 'orvelle-test-export-'))
@@ -43,6 +50,8 @@ beforeEach(async () => {
   await mkdir(target)
   await mkdir(path.join(root, 'temp'))
   asked = []
+  told = []
+  choosesAgain = true
   user = () => path.join(target, 'a.png')
   vi.spyOn(console, 'error').mockReturnValue()
 })
@@ -196,6 +205,27 @@ it.each([
   if (isWhole) expect((await readFile(path.join(target, 'film.mp4'))).equals(film)).toBe(true)
   await ask('export:cancelSession', id)
   expect(await leftInTemp()).toEqual([])
+})
+
+it.each(['finalizeZip', 'finalizeVideo'] as const)('%s loses nothing in a place that cannot be written: the user chooses another one, or gives up', async (channel) => {
+  const blocked = path.join(target, 'blocked.zip')
+  await mkdir(blocked)
+  const finish = async () => {
+    const places = [blocked, blocked, path.join(target, 'good.zip')]
+    user = () => places.shift()
+    const id = await begin()
+    if (channel === 'finalizeZip') await frame(id, 'slice_0001.png', 'one')
+    else await chunk(id, 0, Buffer.from('film'))
+    const defaultName = 'series.webm'
+    const reply = await (channel === 'finalizeZip' ? ask('export:finalizeZip', { sessionId: id, defaultName }) : ask('export:finalizeVideo', id, { defaultName, filters: [] }))
+    await ask('export:cancelSession', id)
+    return reply
+  }
+  expect(await finish()).toMatchObject({ ok: true })
+  expect(told).toEqual([1, 2].map(() => expect.stringMatching(/could not be saved there/)))
+  expect((await readdir(target)).toSorted()).toEqual(['blocked.zip', 'good.zip'])
+  choosesAgain = false
+  expect([await finish(), told.length, await leftInTemp()]).toEqual([{ ok: false, canceled: true }, 3, []])
 })
 
 it('saves nothing of an export that is cancelled while its save dialog is open', async () => {

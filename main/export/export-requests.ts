@@ -7,7 +7,8 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { Desktop } from '../core/desktop.ts'
 import { tMain } from '../core/host-texts.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
-import { handle } from '../core/requests.ts'
+import { askingPage, handle } from '../core/requests.ts'
+import { getWindowOfPage } from '../core/window-registry.ts'
 import { askDestination } from './ask-destination.ts'
 import {
   beginExportSession, cancelExportSession, inExportSession, videoFile, writeExportFrame, writeVideoChunk,
@@ -54,11 +55,28 @@ async function save(desktop: Desktop, { write, ...question }: Saving): Promise<S
   }
 }
 
+/**
+ * Saves what took long to capture. If the place turns out to be full or read-only, the user can choose another one. He knows of the
+ * failure then, so that the page need not tell him again.
+ */
+async function saveCaptured(desktop: Desktop, saving: Saving): Promise<SaveExportReply> {
+  const ending = new AbortController()
+  saving.signal.addEventListener('abort', () => ending.abort(), { once: true })
+  const owner = getWindowOfPage(askingPage().id)
+  const buttons = [tMain('dialog.choosePlace'), tMain('dialog.cancel')]
+  for (;;) {
+    const reply = await save(desktop, saving)
+    if (!('error' in reply)) return reply
+    const answer = await desktop.showMessage(owner, { kind: 'question', title: saving.title, message: reply.error, buttons }, ending)
+    if (answer !== 0 || saving.signal.aborted) return CANCELED
+  }
+}
+
 async function saveVideo(desktop: Desktop, session: ExportSession, options: ReturnType<typeof asSaveOptions>): Promise<SaveExportReply> {
   const isMp4 = options.defaultName.endsWith('.mp4')
   const isComplete = session.bytes > 0 && (!isMp4 || (await isWholeMp4(videoFile(session)).catch(() => false)))
   if (!isComplete) return { ok: false, error: tMain('exportErrors.videoRecordingFailed') }
-  return save(desktop, {
+  return saveCaptured(desktop, {
     title: tMain('dialog.saveExportTitle'),
     ...options,
     write: (temporary) => copyFile(videoFile(session), temporary, constants.COPYFILE_EXCL),
@@ -70,7 +88,7 @@ async function saveZip(desktop: Desktop, { dir, signal }: ExportSession, name: s
   const files = await readdir(dir).catch((error: Error) => error)
   if (files instanceof Error) return notSaved(files, tMain('exportErrors.temporaryFiles'))
   if (files.length === 0) return { ok: false, error: tMain('exportErrors.noFramesArchive') }
-  return save(desktop, {
+  return saveCaptured(desktop, {
     title: tMain('dialog.saveZipTitle'),
     defaultName: name.endsWith('.zip') ? name : `${name}.zip`,
     filters: [{ name: tMain('dialog.saveZipFilter'), extensions: ['zip'] }],

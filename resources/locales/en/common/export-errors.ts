@@ -15,7 +15,7 @@ export const exportErrors = {
   videoSessionInvalid: 'Invalid video session',
   videoWriteIncomplete: 'Incomplete video write',
   seriesIncomplete: 'Some slices of this series are not there yet. Wait until it is loaded, then export again.',
-  driveFull: 'There is not enough free space on the drive. Make room or choose another one, then export again.',
+  driveFull: 'There is not enough free space on the drive. Make room there or choose another one.',
   notWritable: 'The file could not be saved there. The folder may be read-only, or the file open in another program. Choose another place.',
   folderGone: 'The folder or its drive is no longer there. Choose another place.',
   saveFailed: 'The file could not be saved. Choose another place and try again.',

@@ -13,6 +13,7 @@ export const dialog = {
   selectCdMessage: 'Multiple optical drives detected. Which disc should be opened?',
   cancel: 'Cancel',
   save: 'Save',
+  choosePlace: 'Choose a place',
   reloadViewer: 'Reload',
   rendererGoneMessage: 'The viewer stopped unexpectedly.',
   hungMessage: 'The viewer is not responding. You can wait, or close its window. What you have not saved there is then lost.',

@@ -15,7 +15,7 @@ export const exportErrors = {
   videoSessionInvalid: 'Video yarıda kaldı. Yeniden dışa aktarın.',
   videoWriteIncomplete: 'Video tam yazılamadı. Yeniden dışa aktarın.',
   seriesIncomplete: 'Bu serinin bazı kesitleri henüz hazır değil. Yüklenmesini bekleyip yeniden dışa aktarın.',
-  driveFull: 'Sürücüde yeterli boş alan yok. Yer açın veya başka bir sürücü seçin, sonra yeniden dışa aktarın.',
+  driveFull: 'Sürücüde yeterli boş alan yok. Yer açın veya başka bir sürücü seçin.',
   notWritable: 'Dosya oraya kaydedilemedi. Klasör salt okunur olabilir veya dosya başka bir programda açık olabilir. Başka bir yer seçin.',
   folderGone: 'Klasör veya sürücüsü artık yerinde değil. Başka bir yer seçin.',
   saveFailed: 'Dosya kaydedilemedi. Başka bir yer seçip yeniden deneyin.',

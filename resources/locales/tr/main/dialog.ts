@@ -13,6 +13,7 @@ export const dialog = {
   selectCdMessage: 'Birden fazla optik sürücü algılandı. Hangi disk açılsın?',
   cancel: 'İptal',
   save: 'Kaydet',
+  choosePlace: 'Yer Seç',
   reloadViewer: 'Yeniden Yükle',
   rendererGoneMessage: 'Görüntüleyici beklenmedik şekilde durdu.',
   hungMessage: 'Görüntüleyici yanıt vermiyor. Bekleyebilir veya penceresini kapatabilirsiniz. Kapatırsanız orada kaydetmedikleriniz kaybolur.',
