@@ -124,10 +124,10 @@ it('lets the other cells stay while a clip plays, and brings them to where it st
   await button('Linked scroll').click()
   await cell(1).click({ position: { x: 5, y: 5 } })
   await page.keyboard.press('Space')
-  await cell(1).getByText(/Slice [2-9]\d \//).waitFor()
+  await cell(1).getByText(/Slice\s[2-9]\d\s\//).waitFor()
   expect(await cell(2).getByText('Slice 1 /').count()).toBe(1)
   await page.keyboard.press('Space')
-  await cell(2).getByText(/Slice ([5-9]|1\d|2\d) \//).waitFor()
+  await cell(2).getByText(/Slice\s([5-9]|1\d|2\d)\s\//).waitFor()
 })
 
 it('shows where the active slice cuts the others, in the same space only', async () => {
