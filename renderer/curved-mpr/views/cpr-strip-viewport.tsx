@@ -2,7 +2,6 @@ import { useState, type PointerEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { Size } from '#shared/geometry/view-place.ts'
-import { formatNumber } from '../../ui/index.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import type { CprImage } from '../reformat/cpr-image.ts'
 import { computeCprViewportLayout, lengthInStrip, stripPointAt, type StripPoint } from '../reformat/layout.ts'
@@ -32,7 +31,8 @@ export function CprStripViewport({ view }: { readonly view: 'coronal' | 'sagitta
   if (measurement && (!isMeasuring || measurement.on !== image)) setMeasurement(undefined)
 
   const [from, to] = measurement?.points ?? []
-  const length = from && to && `${formatNumber(lengthInStrip(from, to), { decimals: 1 })} mm`
+  // With a point in every language, as all lengths that are measured on an image.
+  const length = from && to && `${lengthInStrip(from, to).toFixed(1)} mm`
   const draw = volume && bundle && image && ((canvas: HTMLCanvasElement) => {
     const mirroring = mirroringOf(view, frameAtPosition(bundle, position))
     const layout = drawCprImageToCanvas(canvas, image, { windowLevel: greysFor(volume, windowLevel), position, zoom, mirroring })
