@@ -22,17 +22,22 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     },
   }
   const whole = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5], wl: 40, ww: 400, ...about } as const
-  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: 26 })
+  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: { width: width * 0.35 + 54, height: 26 } })
   texts.draw()
   const corners = drawn.splice(0)
   placeSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts: texts.boxes, scaleRoom: 26 }).draw()
   return { corners, sides: drawn }
 }
 
-test('the texts in the right corner below stand above the scale bar', () => {
-  const feet = draw(480, 400, {}, true).corners.filter(({ left, top }) => left > 240 && top > 200).map(({ top }) => top + 10)
-  expect(feet).toHaveLength(2)
-  expect(Math.max(...feet)).toBeLessThanOrEqual(400 - 26)
+test.each<[number, Partial<OverlayContext>, number]>([
+  [480, {}, 2],
+  // A rebuilt plane has no text in the right corner, but its scale reaches as far to the left.
+  [194, { columns: undefined, rows: undefined, pixelSpacing: undefined }, 1],
+])('in a picture of %d pixels, no text at its foot stands on the scale bar', (width, about, count) => {
+  const atFoot = draw(width, 400, about, true).corners.filter(({ top }) => top > 200)
+  const above = atFoot.filter(({ right }) => right > width * 0.65 - 54).map(({ top }) => top + 10)
+  expect(above).toHaveLength(count)
+  expect(Math.max(...above)).toBeLessThanOrEqual(400 - 26)
 })
 
 const ABOUT = { patientName: 'Montgomery^Wilhelmina', patientId: '12345678', studyDescription: 'Thorax and abdomen', seriesDescription: 'A long name '.repeat(9), seriesNumber: 3 }

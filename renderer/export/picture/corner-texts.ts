@@ -1,4 +1,5 @@
 /** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
+import type { Size } from '#shared/geometry/view-place.ts'
 import { outlineTexts } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, type OverlayContext } from '../../viewer/index.ts'
@@ -13,8 +14,8 @@ const BANNER = '#f0a8a8'
 type CornerTexts = {
   readonly about: OverlayContext
   readonly anonymize: boolean
-  /** The height that the scale bar takes up in the lower right corner, in pixels of the picture. */
-  readonly scaleRoom: number
+  /** What the scale bar takes up in the lower right corner, in pixels of the picture. */
+  readonly scaleRoom: Size
 }
 
 /**
@@ -54,9 +55,9 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
   write(banner, left, margin, BANNER)
   write(topLeft, left, margin + banner.length * line, PATIENT)
 
-  const rightFoot = height - margin - Math.max(0, scaleRoom - margin)
+  const rightFoot = height - margin - Math.max(0, scaleRoom.height - margin)
   const bottomRightTop = rightFoot - bottomRight.length * line
-  const areBeside = bottomLeft.every((one) => bottomRight.every((other) => fit(one, other)))
+  const areBeside = bottomLeft.every((one) => left + context.measureText(one).width + margin <= width - scaleRoom.width && bottomRight.every((other) => fit(one, other)))
   const bottomLeftTop = (areBeside ? height - margin : bottomRightTop) - bottomLeft.length * line
   write(bottomRight, right, bottomRightTop, TEXT)
   write(bottomLeft, left, bottomLeftTop, TEXT)

@@ -26,7 +26,7 @@ export function placeSideLetters(context: CanvasRenderingContext2D, sides: Pictu
   const halfOf = (letters: string) => context.measureText(letters).width / 2
   /** With room at both sides: "I" close to a figure would be read as 1. */
   const boxAt = (letters: string, x: number, y: number): TextBox => {
-    const half = halfOf(letters) + fontSize / 2
+    const half = halfOf(letters) + fontSize
     return { left: x - half, right: x + half, top: y - fontSize / 2, bottom: y + fontSize / 2 }
   }
   /** Takes the first place that is clear of all texts. A very small picture may have none. */

@@ -20,7 +20,8 @@ function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fr
   const { width, height } = context.canvas
   const scale = fromViewport.a
   const scaleHeight = includeScaleOverlay ? SCALE_ROOM_PX * scale : 0
-  const corners = placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: includeScaleOverlay ? scaleRoomOnRight(width / scale) * scale : 0 })
+  const onRight = scaleRoomOnRight(includeScaleOverlay ? width / scale : Infinity)
+  const corners = placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale } })
   const sides = sidesInCell(viewportId)
   const letters = sides && placeSideLetters(context, sides, { texts: corners.boxes, scaleRoom: scaleHeight })
   const scaleBox: TextBox = { left: 0, right: width, top: height - scaleHeight, bottom: height }

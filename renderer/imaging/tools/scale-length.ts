@@ -1,5 +1,5 @@
 /** The scale may take this share of the image's width. It is the longest round length that does. */
-const MOST_OF_WIDTH = 0.35
+export const MOST_OF_WIDTH = 0.35
 
 export function scaleLengthMm(widthMm: number): number {
   const most = widthMm * MOST_OF_WIDTH

@@ -1,10 +1,11 @@
 import { BaseVolumeViewport, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import { distanceBetween } from '#shared/geometry/vectors.ts'
+import type { Size } from '#shared/geometry/view-place.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
 import { imageLike, placesInPatient } from '../measure/target.ts'
-import { scaleLabel, scaleLengthMm } from './scale-length.ts'
+import { MOST_OF_WIDTH, scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from '../stack/viewports.ts'
 
 const TICKS = 10
@@ -54,8 +55,9 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
 /** How much the scale takes of the cell's height, in px from the lower edge. */
 export const SCALE_ROOM_PX = GAP_PX + LABEL_HEIGHT_PX
 
-/** How much of that is in the lower right corner. */
-export const scaleRoomOnRight = (cellWidth: number): number => (cellWidth < CENTRED_FROM_PX ? SCALE_ROOM_PX : 0)
+/** How much room the longest scale takes in the lower right corner. */
+export const scaleRoomOnRight = (cellWidth: number): Size =>
+  cellWidth < CENTRED_FROM_PX ? { width: cellWidth * MOST_OF_WIDTH + LABEL_PX, height: SCALE_ROOM_PX } : { width: 0, height: 0 }
 
 /** Along a row, down a column, and across both ways. */
 const WAYS: readonly Types.Point2[] = [[100, 0], [0, 100], [60, 80], [60, -80]]
