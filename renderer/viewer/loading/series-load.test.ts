@@ -59,6 +59,12 @@ it('goes from the slice asked for to the rest of the series', () => {
   expect(cell.state().phase).toBe('ready')
 })
 
+it('knows where images lie as soon as their headers say so, though the list is the same', () => {
+  const cell = startReady('a b')
+  const frames = cell.state().frames.map((frame) => ({ ...frame, instance: { ...frame.instance, imagePositionPatient: [0, 0, 5] as const } }))
+  expect([cell.happens({ type: 'changed', frames, aimed: 'a' }), cell.state().frames]).toEqual([[], frames])
+})
+
 it('gives up all frames that a file claims and does not hold at once', () => {
   const cell = startReady('a a&frame=2 a&frame=3 a&frame=4 b')
   cell.read('a&frame=4', { ok: false, lost: 2, error: 'damaged' })

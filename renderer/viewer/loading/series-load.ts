@@ -104,7 +104,8 @@ export function advanceLoad(load: SeriesLoad, event: LoadEvent): Decision {
     case 'mended':
       return mend(load, event.frame)
     case 'changed':
-      return isSame(load.frames, event.frames) ? stay : change(load, event)
+      // A disc lists its images before their headers are read, which tell where they lie in the patient.
+      return isSame(load.frames, event.frames) ? { load: { ...load, frames: event.frames }, steps: [] } : change(load, event)
     case 'rested': {
       const rested = { ...load, isAtRest: true }
       return { load: rested, steps: goOn(rested, event.aimed) }
@@ -215,5 +216,6 @@ function change(before: SeriesLoad, { frames, aimed }: Extract<LoadEvent, { type
   }
 }
 
-const isSame = (before: readonly StackFrame[], after: readonly StackFrame[]) =>
+/** Whether the lists have the same images, whatever is known of them. */
+export const isSame = (before: readonly StackFrame[], after: readonly StackFrame[]): boolean =>
   before.length === after.length && before.every(({ imageId }, index) => imageId === after[index]?.imageId)

@@ -4,7 +4,7 @@ import { isImageLoaded, mayBeShownNow, resetSeriesIssues, stackView, type ImageI
 import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
 import { readFrame } from './read-frame.ts'
-import { advanceLoad, type LoadEvent, type SeriesLoad } from './series-load.ts'
+import { advanceLoad, isSame, type LoadEvent, type SeriesLoad } from './series-load.ts'
 import { stackFramesOf } from './stack-frames.ts'
 
 export type SeriesLoader = {
@@ -97,7 +97,7 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
       const before = state.getState().frames
       void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage() })
       // The scan also tells of others, while nothing comes to this series.
-      if (state.getState().frames !== before || !cell.isGrowing()) awaitRest()
+      if (!isSame(state.getState().frames, before) || !cell.isGrowing()) awaitRest()
     },
     async showImage(imageId) {
       await advance({ type: 'asked', imageId })
