@@ -158,7 +158,9 @@ test('several folders and files give one list; what lies inside another folder c
 test('nothing of a stick joins the list of another one that was pulled out during the scan, and the rest is missing from it', async () => {
   const stickOf = (PatientName: string) => Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`IM${index}`, slice(index, { PatientName })]))
   const [stick, other] = [path.join(folder, 'stick'), path.join(folder, 'other')]
-  await Promise.all([writeFiles(stick, stickOf('First')), writeFiles(other, stickOf('Second'))])
+  await writeFiles(stick, stickOf('First'))
+  // Written at the same moment, files of one length would pass for the same ones.
+  await writeFiles(other, stickOf('Second'))
   const { options, records } = listen()
   const onPartial = (partial: ScanPartial) => {
     options.onPartial!(partial)
