@@ -35,7 +35,7 @@ beforeAll(async () => {
   })
   // So many slices make a volume, so that there are planes to choose from.
   const important = add('Heart', 1, makeSeries({ slices: 32, phases: 3 }))
-  const rejected = add('Rejected', 2, makeSeries({ slices: 32 }))
+  const rejected = add('Rejected', 2, makeSeries({ slices: 32, phases: 2 }))
   add('Film', 3, makeSeries({ slices: 1 }, { NumberOfFrames: 20, FrameTime: 40 }))
   const marked = { SeriesInstanceUID: '1.2.3.4', SOPInstanceUID: '1.2.3.4.1' }
   add(LONG, 4, [...makeSeries({ slices: 1 }, marked), ...makeSeries({ slices: 2 }, { SeriesInstanceUID: '1.2.3.4' })])
