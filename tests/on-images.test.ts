@@ -78,6 +78,9 @@ it('does so with the lines about the patient, too, and in Turkish', async () => 
 })
 
 it('moves nothing when the bars come and go, or the next phase is there', async () => {
+  await page.evaluate(() => document.addEventListener('transitionrun', ({ target }) => {
+    if ((target as Element).matches('.viewportBottomBars')) document.body.dataset.barsFaded = ''
+  }))
   const places = () => cell().locator('[data-on-image]:not(:empty)').evaluateAll((elements) => elements.map((element) => {
     const { x, y, height } = element.getBoundingClientRect()
     return `${element.ariaLabel ?? element.textContent.replace(/\d+/g, '0')} ${Math.round(x)} ${Math.round(y)} ${Math.round(height)}`
@@ -88,11 +91,15 @@ it('moves nothing when the bars come and go, or the next phase is there', async 
       await layout(at)
       await page.mouse.move(5, 5)
       await page.waitForTimeout(200)
+      // The toolkit draws the scale later.
+      await expect.poll(places).not.toContain('0 cm 0 0 0')
       const before = await places()
       const next = cell().getByRole('button', { name: 'Next phase' })
       const { x, y } = (await next.boundingBox())!
       await page.mouse.move(x + 5, y + 5)
       expect(await places()).toEqual(before)
+      await expect.poll(() => cell().locator('.viewportBottomBars').evaluate((bars) => getComputedStyle(bars).opacity)).toBe('1')
+      await page.evaluate(() => delete document.body.dataset.barsFaded)
       // The second press meets the same button, without a movement.
       for (const phase of [2, 3]) {
         await page.mouse.click(x + 5, y + 5)
@@ -100,6 +107,7 @@ it('moves nothing when the bars come and go, or the next phase is there', async 
         await expect.poll(places).toEqual(before)
         await expect.poll(() => page.evaluate(([left, top]) => document.elementFromPoint(left!, top!)?.closest('button')?.ariaLabel, [x + 5, y + 5])).toBe('Next phase')
       }
+      expect(await page.locator('body[data-bars-faded]').count()).toBe(0)
       await cell().press('Alt+ArrowLeft')
       await cell().getByText('Phase 2 / 3').first().waitFor()
       await cell().press('Alt+ArrowLeft')

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, type CSSProperties, type FocusEvent, type PointerEvent, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type FocusEvent, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { isBeingDrawnOn, keepTextsUncovered, type ImageId } from '../imaging/index.ts'
@@ -27,6 +27,9 @@ import { phaseOf } from './state/listed-series.ts'
 import { useOverlayPreferences } from './state/overlay-preferences.ts'
 import { useIsActive } from './cell/use-cell.ts'
 
+/** The cell whose bars or planes the pointer is near. The next phase comes with elements of its own, which begin with it under a pointer that rests. */
+let nearControls: string | undefined
+
 /**
  * In a small cell the bars and the planes show only while the pointer is where they are, and nothing appears under a line that is being
  * drawn. The style sheet reads both from attributes.
@@ -42,11 +45,13 @@ function notePointer(viewportId: string, { currentTarget: surface, target, clien
   const draws = isPressed || isBeingDrawnOn(viewportId)
   surface.toggleAttribute('data-draws', draws)
   surface.toggleAttribute('data-near-controls', isNear && !draws)
+  nearControls = isNear && !draws ? viewportId : undefined
 }
 
 function forgetPointer({ currentTarget: surface }: PointerEvent<HTMLElement>): void {
   surface.removeAttribute('data-draws')
   surface.removeAttribute('data-near-controls')
+  nearControls = undefined
 }
 
 /** They also show while the Tab key has led to one of them. The style sheet could tell so itself, but would look for it with every new image. */
@@ -74,6 +79,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
   useLayoutEffect(() => cell.takeOver(host.current!), [cell])
   useEffect(() => cell.mount(host.current!), [cell])
   const surface = useRef<HTMLDivElement>(null)
+  const [beginsNearControls] = useState(() => nearControls === viewportId || undefined)
   useEffect(() => keepTextsUncovered(viewportId, surface.current!), [viewportId])
   const element = useStore(cell.element)
   const isActive = useIsActive(cell)
@@ -100,9 +106,8 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
           className={`${places.surface} ${isActive ? places.active : ''} ${isAlone ? places.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
           style={{ '--bars': bars } as CSSProperties}
           data-has-bars={bars > 0 || undefined}
+          data-near-controls={beginsNearControls}
           onPointerMove={(event) => notePointer(viewportId, event)}
-          // Under a pointer that rests, the next phase comes with elements of its own.
-          onPointerOver={(event) => notePointer(viewportId, event)}
           onPointerLeave={forgetPointer}
           onFocus={noteFocus}
           onBlur={noteFocus}
