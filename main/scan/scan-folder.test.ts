@@ -155,8 +155,11 @@ test('several folders and files give one list; what lies inside another folder c
   expect([...records.keys()].toSorted()).toEqual(['a/1', 'a/inner/2', 'b/3', 'c/4'])
 })
 
-test('nothing of a stick joins the list of another one that was pulled out during the scan, and the rest is missing from it', async () => {
-  const stickOf = (PatientName: string) => Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`IM${index}`, slice(index, { PatientName })]))
+test.each([
+  ['the whole stick', ['']],
+  ['two folders of it', ['A', 'B']],
+])('nothing of a stick joins the list of another one that was pulled out during the scan, and the rest is missing from it: %s', async (_, opened) => {
+  const stickOf = (PatientName: string) => Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`${index < 200 ? 'A' : 'B'}/IM${index}`, slice(index, { PatientName })]))
   const [stick, other] = [path.join(folder, 'stick'), path.join(folder, 'other')]
   await writeFiles(stick, stickOf('First'))
   // Written at the same moment, files of one length would pass for the same ones.
@@ -168,7 +171,7 @@ test('nothing of a stick joins the list of another one that was pulled out durin
     renameSync(stick, `${stick} pulled out`)
     renameSync(other, stick)
   }
-  const { refusedFiles } = await scanFolder(stick, { ...options, onPartial })
+  const { refusedFiles } = await scanFolders(opened.map((name) => path.join(stick, name)), { ...options, onPartial })
   expect(new Set([...records.values()].map(({ patientName }) => patientName))).toEqual(new Set(['First']))
   expect([refusedFiles! > 0, records.size + refusedFiles!]).toEqual([true, 400])
 })

@@ -34,7 +34,9 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
   const tops = withoutNested(folders).map((folder) => path.resolve(folder))
   // A stick can be exchanged while it is read. Of several folders one can go alone, and the files of the others are still wanted.
   const confirmed = new Map<string, string>()
-  const isSameStick = async () => tops.length > 1 || ((await holdsListedFiles(feed.records(), confirmed)) ?? true)
+  const looks = tops.length > 1 ? tops.map((top) => watchDisc(top)) : []
+  const isOneAsBefore = async () => (await Promise.all(looks.map(async (look) => (await look)()))).includes(true)
+  const isSameStick = async () => (await isOneAsBefore()) || ((await holdsListedFiles(feed.records(), confirmed)) ?? true)
   const feed = openScanFeed(folders[0] ?? '', options, undefined, undefined, isSameStick)
   const { omissions } = feed
   let rejectedFiles = 0
