@@ -186,6 +186,21 @@ it('draws on in another cell, whatever was only begun in the last one', async ()
   await holds(2, [])
 })
 
+it('goes on with a line that was only begun when another cell closes', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 1').waitFor()
+  await cell(1).press('Enter')
+  await page.keyboard.press('b')
+  if (await strip().getByRole('dialog').isVisible()) await page.keyboard.press('Escape')
+  await drag(1, [0.4, 0.4], [0.4, 0.4])
+  await layout('Single viewport').click()
+  await cell(2).waitFor({ state: 'detached' })
+  await drag(1, [0.6, 0.6], [0.6, 0.6])
+  await eventually('the length', async () => (await lengths(1)).length === 1)
+  await page.keyboard.press('Control+z')
+  await holds(1, [])
+})
+
 it('ends a drawing where the user began something else', async () => {
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   const probe = async () => cell(1).locator('.ov-stack-viewport .svg-layer').getByText(/^HU: /).count()

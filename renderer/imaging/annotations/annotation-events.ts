@@ -59,7 +59,8 @@ export function cancelDrawing(viewportId: string): void {
   }))()
   // The tools don't let go of a drawing that they have not moved yet.
   if (isPressedOn(element)) releaseButton()
-  state.isInteractingWithTool = false
+  // A drawing that was begun in another viewport goes on, also when this one closes.
+  if (begun.size === 0) state.isInteractingWithTool = false
   removeAnnotations(unfinished)
 }
 
