@@ -343,7 +343,10 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   await button('Correct tilt').waitFor()
   expect(await length.count()).toBe(1)
   await asks(false)
+  // Whatever was drawn on the old planes meanwhile would go with them, and nobody would be asked.
+  const heldStill = mpr.locator('[inert] [data-plane]').first().waitFor({ state: 'attached' })
   await button('Correct tilt').click()
+  await heldStill
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
   // The correction has moved what lay under the ends of the drawing, so that has ended. Nobody is asked about it any more.

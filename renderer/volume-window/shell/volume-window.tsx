@@ -87,8 +87,8 @@ function SeriesWindow({ session, kind, voxels, gpu, askToReplace, Toolbar, Early
       {volume && <LeftOutSlices shown={load.slices()} all={getSeriesFrameCount(session)} />}
       <div className={styles.views}>
         {view ? (
-          // Nothing can be measured while images are still missing, for the result would be wrong.
-          <div className={styles.view} inert={!volume}>
+          // Nothing can be measured while images are still missing, for the result would be wrong, nor on planes that are about to be replaced.
+          <div className={styles.view} inert={!volume || (isLoading && askToReplace !== undefined)}>
             <View key={view.volume.volumeId} {...view} />
           </div>
         ) : (
