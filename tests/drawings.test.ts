@@ -268,8 +268,15 @@ it('undoes and keeps what is drawn on a rebuilt plane', async () => {
     await page.getByRole('radio', { name: plane }).click()
     await page.locator('[role="radiogroup"][aria-busy="false"]').getByRole('radio', { name: plane, checked: true }).waitFor()
   }
+  // An arrow that was only begun is given up with its plane, and asks for no words when the next drawing ends.
+  await strip().getByRole('button', { name: 'Note' }).click()
+  await strip().getByRole('button', { name: /^Arrow/ }).first().click()
+  await drag(1, [0.4, 0.4], [0.4, 0.4])
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  await page.mouse.move(x + 0.6 * width, y + 0.6 * height, { steps: 4 })
   await show('Coronal')
   const drawn = await measure(1, [0.4, 0.5], [0.6, 0.5])
+  expect(await page.getByRole('textbox', { name: 'Arrow' }).count()).toBe(0)
   await page.keyboard.press('Control+z')
   await holds(1, [])
   await page.keyboard.press('Control+y')

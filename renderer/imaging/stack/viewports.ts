@@ -50,6 +50,8 @@ const endTouch = (event: TouchEvent) => event.cancelable && event.preventDefault
 type Enabled = Pick<Types.PublicViewportInput, 'type'> & { readonly orientation?: Enums.OrientationAxis }
 
 function enable(element: HTMLDivElement, viewportId: string, { type, orientation }: Enabled): void {
+  // The toolkit takes the tools from a viewport that it replaces. One that was drawing would still hear the presses on the element.
+  dropHalfDrawn(viewportId)
   // An image is opaque, so the browser need not mix it with what lies behind. Only the first call for a context decides this.
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
   element.addEventListener('keydown', keepTabFromToolkit, true)
