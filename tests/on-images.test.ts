@@ -60,6 +60,11 @@ async function expectOrder(): Promise<void> {
       await page.mouse.move(5, 5)
       await page.waitForTimeout(200)
       await expect.poll(() => faultsOnImages(page)).toEqual([])
+      // On the image its value comes, which may reach into the middle of a small one.
+      const { x, y, width: across, height: down } = (await page.locator('.ov-stack-viewport').first().boundingBox())!
+      await page.mouse.move(x + across / 2, y + down / 2)
+      await page.getByText(/^HU: /).first().waitFor()
+      await expect.poll(async () => (await faultsOnImages(page)).filter((fault) => / on /.test(fault))).toEqual([])
     }
   }
 }
