@@ -38,15 +38,18 @@ function matrixOf(view: CellView): string | undefined {
 const LABEL_PX = 13
 const LABEL_WEIGHT = 600
 
-function labelOf({ line, axis, mm, color }: LineLabel, view: CellView, cell: Element, covers: readonly Box[]): SVGElement[] {
+/** Adds the place of the label to those that are taken, since labels that lie on each other read as another length. */
+function labelOf({ line, axis, mm, color }: LineLabel, view: CellView, cell: Element, taken: Box[]): SVGElement[] {
   const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
   const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
   if (!right) return []
   const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': LABEL_PX, 'font-weight': LABEL_WEIGHT, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
   const text = mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`
   const size = sizeOfLines([text], `${LABEL_PX}px`, LABEL_WEIGHT)
-  const place = keepReadable({ x: right[0] + 8, y: right[1] + 4 - LABEL_PX, ...size }, cell, covers)
-  return place ? [svgElement('text', { x: place.x, y: place.y + LABEL_PX, ...paint }, [text])] : []
+  const place = keepReadable({ x: right[0] + 8, y: right[1] + 4 - LABEL_PX, ...size }, cell, taken)
+  if (!place) return []
+  taken.push(place)
+  return [svgElement('text', { x: place.x, y: place.y + LABEL_PX, ...paint }, [text])]
 }
 
 export type LesionPicture = {
@@ -81,8 +84,8 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen }: Option
     for (const group of [drawn, begun]) setAttribute(group, 'transform', matrix)
     begun.replaceChildren(...(hand()?.draft(uid) ?? []).map(elementOf))
     const labels = labelsOn(uid, state)
-    const above = labels.length > 0 ? (covers ?? coversOn(cell.viewportId)) : []
-    texts.replaceChildren(...labels.flatMap((label) => labelOf(label, view, svg, above)), ...brushOf(view))
+    const taken = labels.length > 0 ? [...(covers ?? coversOn(cell.viewportId))] : []
+    texts.replaceChildren(...labels.flatMap((label) => labelOf(label, view, svg, taken)), ...brushOf(view))
   }
 
   /** The brush is drawn as large as what it paints. Its size is fixed in mm. */
