@@ -220,7 +220,8 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   // A press beside the question draws nothing and leaves the arrow.
   await view.mouse.click(box.x + 20, box.y + box.height - 20)
   await view.keyboard.type('Dense')
-  await view.keyboard.press('Enter')
+  // Whoever goes on with another tool keeps the words typed so far.
+  await button(/^Rotate/).click()
   const words = view.locator('.svg-layer text', { hasText: 'Dense' })
   const [x, y] = await middleOf(words)
   await view.mouse.move(x, y)

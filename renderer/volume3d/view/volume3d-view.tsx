@@ -23,6 +23,7 @@ type Volume3dViewProps = VolumeViewProps & {
 export function Volume3dView({ session, volume, onFailed, isLight, children }: Volume3dViewProps) {
   useLayoutEffect(() => followArrows(volume.grid), [volume.grid])
   useHistoryKeys()
+  const isDrawingArrows = useStore(volumeScene, ({ scene }) => scene?.tool === 'arrow')
   useHeldWork('cuts', useStore(volumeScene, ({ scene }) => scene?.cuts.length ?? 0))
   return (
     <div className={styles.all}>
@@ -31,7 +32,7 @@ export function Volume3dView({ session, volume, onFailed, isLight, children }: V
           <VolumePicture session={session} volume={volume} onFailed={onFailed} area="volume3d" isLight={isLight}>
             <CutTools />
             <ModeTexts hasTools />
-            <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive />
+            <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive={isDrawingArrows} />
           </VolumePicture>
           <Rating isMr={isMrSession(session)} />
         </div>
