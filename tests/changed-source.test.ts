@@ -42,7 +42,11 @@ const onSlice = (slice: number) => page.getByRole('region', { name: 'Viewport' }
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
-  program = await startProgram({ files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) } })
+  program = await startProgram({
+    files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) },
+    // The program goes on reading the other series. With one thread it has not got to them before they are gone.
+    env: { UV_THREADPOOL_SIZE: '1' },
+  })
   page = program.page
   await page.getByText('Images: 2,139').waitFor()
   await chooseSeries(page, 'Head')
