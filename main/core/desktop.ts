@@ -80,7 +80,7 @@ export type Desktop = {
   /** Each answers the chosen path, or undefined when the user cancelled. */
   pickFolder(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
   pickFile(owner: DesktopWindow | undefined, dialog: FileDialog): Promise<string | undefined>
-  pickSaveFile(owner: DesktopWindow | undefined, dialog: FileDialog, signal?: AbortSignal): Promise<string | undefined>
+  pickSaveFile(owner: DesktopWindow | undefined, dialog: FileDialog, ending?: AbortController): Promise<string | undefined>
   /** Answers the index of the chosen button. Whoever ends the message answers with the last one. */
   showMessage(owner: DesktopWindow | undefined, box: MessageBox, ending?: AbortController): Promise<number>
   /** Answers false when the image cannot be decoded. Fails when the clipboard cannot be written. */

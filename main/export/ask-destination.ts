@@ -24,13 +24,21 @@ type Question = {
   readonly signal: AbortSignal
 }
 
+/** Lets the signal close a dialog. Each dialog needs an ending of its own, since the next one of its window uses that as well. */
+export function endingWith(signal: AbortSignal): AbortController {
+  const ending = new AbortController()
+  if (signal.aborted) ending.abort()
+  signal.addEventListener('abort', () => ending.abort(), { once: true })
+  return ending
+}
+
 /** Asks the user where to save a file. Answers its path, or undefined if the user cancels. */
 export async function askDestination(desktop: Desktop, { title, defaultName, filters, signal }: Question): Promise<string | undefined> {
   const owner = getWindowOfPage(askingPage().id)
   const name = path.basename(defaultName)
   let defaultPath = lastFolder ? path.join(lastFolder, name) : name
   for (;;) {
-    const chosen = signal.aborted ? undefined : await desktop.pickSaveFile(owner, { title, defaultPath, filters }, signal)
+    const chosen = signal.aborted ? undefined : await desktop.pickSaveFile(owner, { title, defaultPath, filters }, endingWith(signal))
     if (!chosen || signal.aborted) return undefined
     const file = withExtension(chosen, filters)
     lastFolder = path.dirname(file)

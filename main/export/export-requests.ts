@@ -9,7 +9,7 @@ import { tMain } from '../core/host-texts.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { getWindowOfPage } from '../core/window-registry.ts'
-import { askDestination } from './ask-destination.ts'
+import { askDestination, endingWith } from './ask-destination.ts'
 import {
   beginExportSession, cancelExportSession, inExportSession, videoFile, writeExportFrame, writeVideoChunk,
   type ExportSession,
@@ -60,14 +60,12 @@ async function save(desktop: Desktop, { write, ...question }: Saving): Promise<S
  * failure then, so that the page need not tell him again.
  */
 async function saveCaptured(desktop: Desktop, saving: Saving): Promise<SaveExportReply> {
-  const ending = new AbortController()
-  saving.signal.addEventListener('abort', () => ending.abort(), { once: true })
   const owner = getWindowOfPage(askingPage().id)
   const buttons = [tMain('dialog.choosePlace'), tMain('dialog.cancel')]
   for (;;) {
     const reply = await save(desktop, saving)
     if (!('error' in reply)) return reply
-    const answer = await desktop.showMessage(owner, { kind: 'question', title: saving.title, message: reply.error, buttons }, ending)
+    const answer = await desktop.showMessage(owner, { kind: 'question', title: saving.title, message: reply.error, buttons }, endingWith(saving.signal))
     if (answer !== 0 || saving.signal.aborted) return CANCELED
   }
 }

@@ -85,11 +85,8 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
 
   const show = (owner: DesktopWindow | undefined, request: DialogRequest, ending?: AbortController) =>
     showDialog(windows.alive(owner)?.page, request, ending)
-  const pick = async (owner: DesktopWindow | undefined, request: DialogRequest, signal?: AbortSignal) => {
-    const ending = new AbortController()
-    signal?.addEventListener('abort', () => ending.abort(), { once: true })
-    return (await show(owner, request, ending)) as string | undefined
-  }
+  const pick = async (owner: DesktopWindow | undefined, request: DialogRequest, ending?: AbortController) =>
+    (await show(owner, request, ending)) as string | undefined
 
   return {
     openWindow: windows.open,
@@ -100,7 +97,7 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     },
     pickFolder: (owner, dialog) => pick(owner, { ask: 'folder', ...dialog }),
     pickFile: (owner, dialog) => pick(owner, { ask: 'file', ...dialog }),
-    pickSaveFile: (owner, dialog, signal) => pick(owner, { ask: 'save', ...dialog }, signal),
+    pickSaveFile: (owner, dialog, ending) => pick(owner, { ask: 'save', ...dialog }, ending),
     showMessage: async (owner, box, ending) => (await show(owner, { ask: 'message', ...box }, ending)) as number,
     async writeImageToClipboard(owner, png) {
       const window = windows.alive(owner)
