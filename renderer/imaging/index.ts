@@ -16,7 +16,7 @@ export {
   releaseImageIdsForSeriesExcept, resetTrackedImageIds,
 } from './files/image-ids.ts'
 export { imagesThatFit, isImageLoaded, loadImage } from './files/image-loader.ts'
-export { imageValues, valueScaleOf, type ImageValues } from './files/image-values.ts'
+export { imageValues, type ImageValues } from './files/image-values.ts'
 export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'

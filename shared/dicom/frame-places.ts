@@ -18,6 +18,7 @@ const PLANE_ORIENTATION = 0x00209116
 const HEARTBEAT = 0x00189118
 const TIME_POSITION = 0x00209310
 const PIXEL_MEASURES = 0x00289110
+const VALUE_TRANSFORMATION = 0x00289145
 
 type Place = Omit<FramePlace, 'frame'>
 
@@ -38,6 +39,12 @@ function numbers<List>(dataSet: DicomDataSet | undefined, tag: number, count: nu
   return values && values.length >= count ? (values.slice(0, count) as List) : undefined
 }
 
+function rescaleIn(dataSet: DicomDataSet | undefined): InstanceRecord['rescale'] {
+  const [intercept, slope] = [0x00281052, 0x00281053].map((tag) => dataSet && getNumber(dataSet, tag))
+  // A slope of 0 would make all pixels the same.
+  return slope === undefined && intercept === undefined ? undefined : [slope || 1, intercept ?? 0]
+}
+
 /** `holder` finds the data set in which the attributes of one kind stand. */
 function geometryIn(holder: (kind: number) => DicomDataSet | undefined): Place {
   const measures = holder(PIXEL_MEASURES)
@@ -47,6 +54,7 @@ function geometryIn(holder: (kind: number) => DicomDataSet | undefined): Place {
     imageOrientationPatient: numbers<Orientation>(holder(PLANE_ORIENTATION), 0x00200037, 6),
     pixelSpacing: pixelSpacing?.every(isPixelSize) ? pixelSpacing : undefined,
     sliceThickness: measures && getNumber(measures, 0x00180050),
+    rescale: rescaleIn(holder(VALUE_TRANSFORMATION)),
   })
 }
 

@@ -8,7 +8,7 @@ export type FramePlace = {
 } & Pick<
   InstanceRecord,
   | 'imagePositionPatient' | 'imageOrientationPatient' | 'pixelSpacing' | 'sliceThickness'
-  | 'temporalPositionIdentifier' | 'triggerTime' | 'frameReferenceTime' | 'acquisitionTime'
+  | 'rescale' | 'temporalPositionIdentifier' | 'triggerTime' | 'frameReferenceTime' | 'acquisitionTime'
 >
 
 /** One indexed DICOM file, read from its header without its pixel data. */
@@ -53,6 +53,8 @@ export type InstanceRecord = {
   readonly sliceThickness?: number
   /** Row spacing, column spacing, in mm. */
   readonly pixelSpacing?: readonly [number, number]
+  /** What makes the stored values those of the modality. Absent where the file does not say, and the stored values are these. */
+  readonly rescale?: readonly [slope: number, intercept: number]
   readonly rows?: number
   readonly columns?: number
   readonly bitsAllocated?: number

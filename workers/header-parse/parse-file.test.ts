@@ -153,16 +153,17 @@ test('descriptions of frames that lie nowhere are not read through', async () =>
 })
 
 test.each<[string, number, Partial<InstanceRecord>]>([
-  ['a single frame, however much stands before it', 1, { imagePositionPatient: [1, 2, 3], pixelSpacing: [0.5, 0.25] }],
+  ['a single frame, however much stands before it', 1, { imagePositionPatient: [1, 2, 3], pixelSpacing: [0.5, 0.25], rescale: [1, -5] }],
   ['several frames what they have in common, and where each lies', 2, {
-    pixelSpacing: [0.5, 0.25], frames: [{ frame: 0, imagePositionPatient: [1, 2, 3] }, { frame: 1, imagePositionPatient: [1, 2, 4] }],
+    pixelSpacing: [0.5, 0.25],
+    frames: [{ frame: 0, imagePositionPatient: [1, 2, 3], rescale: [1, -5] }, { frame: 1, imagePositionPatient: [1, 2, 4], rescale: [2, -5] }],
   }],
 ])('an enhanced file tells of %s', async (_, frames, expected) => {
-  const ofEach = Array.from({ length: frames }, (_, frame) => ({ ImagePositionPatient: [1, 2, 3 + frame] }))
-  const { imagePositionPatient, pixelSpacing, frames: places } = (await parseMade({
+  const ofEach = Array.from({ length: frames }, (_, frame) => ({ ImagePositionPatient: [1, 2, 3 + frame], RescaleSlope: 1 + frame, RescaleIntercept: -5 }))
+  const { imagePositionPatient, pixelSpacing, rescale, frames: places } = (await parseMade({
     NumberOfFrames: frames, '00291010:OB': new Uint8Array(16_000), ...frameAttributes({ PixelSpacing: [0.5, 0.25], ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }, ofEach),
   }))!
-  expect({ imagePositionPatient, pixelSpacing, frames: places }).toEqual(expected)
+  expect({ imagePositionPatient, pixelSpacing, rescale, frames: places }).toEqual(expected)
 })
 
 test('items of a private sequence of unknown length are skipped, whatever their encoding', async () => {

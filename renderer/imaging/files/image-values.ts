@@ -1,6 +1,4 @@
 import type { ImageId } from '../headers/image-id.ts'
-import { headerOfImage } from '../headers/image-header.ts'
-import { modalityMappingOf } from '../headers/modality-mapping.ts'
 import { storedValueOf } from '../headers/pixel-values.ts'
 import { decodeWithoutCaching } from './image-loader.ts'
 
@@ -21,11 +19,4 @@ export async function imageValues(imageId: ImageId): Promise<ImageValues | undef
   const values = image.getPixelData()
   const { columns, rows } = image
   return { columns, rows, values, storedAt: (index) => storedValueOf(image, index, values[index]!) }
-}
-
-/** How the image's stored values become those after the rescale. Images with the same answer are stored in one scale. */
-export async function valueScaleOf(imageId: ImageId): Promise<string> {
-  if (!headerOfImage(imageId)) await decodeWithoutCaching(imageId)
-  const { slope, intercept } = modalityMappingOf(headerOfImage(imageId)!)
-  return `${slope} ${intercept}`
 }

@@ -15,11 +15,6 @@ const slopeOf = (imageId: string) => (imageId === 'b' ? 0.5 : 1)
 vi.mock('../../imaging/index.ts', () => ({
   giveWay: async () => {},
   imageIdsForInstance: async ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
-  imageIdsOfInstance: ({ sopInstanceUID }: InstanceRecord) => [sopInstanceUID],
-  async valueScaleOf(imageId: string) {
-    if (imageId === 'damaged') throw new Error('cut off')
-    return `${slopeOf(imageId)} -1000`
-  },
   async imageValues(imageId: string) {
     if (imageId === 'damaged') throw new Error('cut off')
     if (imageId === 'colour') return undefined
@@ -31,9 +26,9 @@ beforeEach(() => vi.stubGlobal('Worker', undefined))
 
 const instance = (sopInstanceUID: string, z: number, changes: Partial<InstanceRecord> = {}): InstanceRecord => ({
   filePath: sopInstanceUID, hasPixelData: true, sopInstanceUID, rows: 2000, columns: 2000, imagePositionPatient: [0, 0, z], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
-  pixelSpacing: [2, 1], ...changes,
+  pixelSpacing: [2, 1], rescale: [slopeOf(sopInstanceUID), -1000], ...changes,
 })
-const instances = [instance('a', 0), instance('b', 5), instance('colour', 10), instance('damaged', 15)]
+const instances = [instance('a', 0), instance('b', 5), instance('colour', 10), instance('damaged', 15, { rescale: undefined, isDamaged: true })]
 const block = (x: number, width: number, height: number): Region => ({ x, y: 1, width, height, resolution: 1, runs: [width * height], startsWithOne: true })
 const drawing = { ...NOTHING_DRAWN, regions: new Map([['colour', block(0, 1, 1)], ['a', block(0, 2, 2)], ['damaged', block(0, 1, 1)], ['elsewhere', block(0, 3, 3)]]) }
 

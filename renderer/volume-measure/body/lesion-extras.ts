@@ -5,7 +5,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { diametersOf, type Diameters } from '../../../workers/lesions/body/diameters.ts'
 import { pixelsOf } from '../../../workers/lesions/body/pixels.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { giveWay, imageIdsForInstance, imageIdsOfInstance, imageValues, valueScaleOf, valueUnitOf } from '../../imaging/index.ts'
+import { giveWay, imageIdsForInstance, imageValues, valueUnitOf } from '../../imaging/index.ts'
 import type { LesionDrawing } from '../../lesions/index.ts'
 import { outlinedSlices, spacingOf } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
@@ -57,16 +57,9 @@ function add(spread: Spread, value: number): void {
   spread.max = Math.max(spread.max, value)
 }
 
-/** Whether the images of a series are stored in several scales. One that cannot be read has none. */
-async function haveOwnScales(instances: readonly InstanceRecord[]): Promise<boolean> {
-  const scales = new Set<string>()
-  for (const instance of instances) {
-    const scale = await valueScaleOf(imageIdsOfInstance(instance)[0]!).catch(() => undefined)
-    if (scale) scales.add(scale)
-    if (scales.size > 1) return true
-  }
-  return false
-}
+/** Whether the images of a series are stored in several scales. Nobody knows that of one whose header has not been read. */
+const haveOwnScales = (instances: readonly InstanceRecord[]): boolean =>
+  new Set(instances.flatMap(({ rescale = [1, 0], isUnread, isDamaged }) => (isUnread || isDamaged ? [] : rescale.join(' ')))).size > 1
 
 /**
  * The mean, lowest and highest value of the outlined pixels. CT values are Hounsfield units, except for maps of iodine and the like.
@@ -94,8 +87,7 @@ async function signalOf({ regions }: LesionDrawing, { modality, instances }: Ser
       if (!isInHu) add(stored, image.storedAt(index))
     }
   }
-  // Where no value is converted, there is nothing to choose between, and no image has to be read for it.
-  const isConverted = isInHu || converted.sum === stored.sum || (await haveOwnScales(instances))
+  const isConverted = isInHu || haveOwnScales(instances)
   const { count, sum, min, max } = isConverted ? converted : stored
   return count > 0 ? { mean: sum / count, min, max, unit } : null
 }
