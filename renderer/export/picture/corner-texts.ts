@@ -2,14 +2,17 @@
 import type { Size } from '#shared/geometry/view-place.ts'
 import { outlineTexts } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
-import { buildViewportOverlayLines, type OverlayContext } from '../../viewer/index.ts'
+import { buildViewportOverlayLines, textsIn, type OverlayContext, type OverlayText } from '../../viewer/index.ts'
 import type { PlacedTexts, TextBox } from './side-letters.ts'
 
 const FONT = 'system-ui, sans-serif'
 const LINE_HEIGHT = 1.45
-const TEXT = 'rgba(255,255,255,0.88)'
-const PATIENT = 'rgba(255,255,255,0.95)'
-const BANNER = '#f0a8a8'
+const [QUIET, CLEAR] = ['rgba(255,255,255,0.88)', 'rgba(255,255,255,0.95)']
+const COLOURS: Readonly<Record<OverlayText, string>> = {
+  banner: '#f0a8a8', numbers: CLEAR, patient: CLEAR, series: QUIET, slice: QUIET, phase: QUIET, window: QUIET, technical: QUIET,
+}
+
+type Line = { readonly text: string; readonly colour: string; readonly width: number }
 
 type CornerTexts = {
   readonly about: OverlayContext
@@ -22,8 +25,8 @@ type CornerTexts = {
  * Texts in both corners share their lines where there is room for both. In a small picture those on the right begin further
  * down. Answers by how many lines.
  */
-function linesToStepDown(left: readonly string[], right: readonly string[], fit: (one: string, other: string) => boolean): number {
-  const steps = left.findIndex((_, steps) => right.every((text, line) => left[line + steps] === undefined || fit(left[line + steps]!, text)))
+function linesToStepDown(left: readonly Line[], right: readonly Line[], fit: (one: Line, other: Line) => boolean): number {
+  const steps = left.findIndex((_, steps) => right.every((other, line) => left[line + steps] === undefined || fit(left[line + steps]!, other)))
   return steps < 0 ? left.length : steps
 }
 
@@ -31,40 +34,36 @@ function linesToStepDown(left: readonly string[], right: readonly string[], fit:
 export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): PlacedTexts {
   const { width, height } = context.canvas
   const fontSize = Math.max(10, Math.round(width / 120))
-  const line = fontSize * LINE_HEIGHT
+  const lineHeight = fontSize * LINE_HEIGHT
   const margin = Math.max(10, Math.round(width * 0.012))
   const left = margin + Math.round(width * 0.08)
   const right = width - margin
 
   context.save()
   context.font = `${fontSize}px ${FONT}`
-  const written: (TextBox & { readonly text: string; readonly colour: string })[] = []
-  const write = (texts: readonly string[], x: number, y: number, colour: string) => {
-    for (const [index, text] of texts.entries()) {
-      const top = y + index * line
-      const { width } = context.measureText(text)
-      const left = x === right ? x - width : x
-      written.push({ text, colour, left, right: left + width, top, bottom: top + fontSize })
+  const lines = buildViewportOverlayLines(about, { anonymize, includePatientOnImage: true }, i18n.getFixedT(null, 'viewer'))
+  const linesIn = (corner: Parameters<typeof textsIn>[0]): readonly Line[] =>
+    textsIn(corner).flatMap((name) => lines[name].map((text) => ({ text, colour: COLOURS[name], width: context.measureText(text).width })))
+  const written: (TextBox & Line)[] = []
+  const write = (lines: readonly Line[], x: number, y: number) => {
+    for (const [index, line] of lines.entries()) {
+      const top = y + index * lineHeight
+      const left = x === right ? x - line.width : x
+      written.push({ ...line, left, right: left + line.width, top, bottom: top + fontSize })
     }
   }
-  const fit = (one: string, other: string) => context.measureText(one).width + context.measureText(other).width + margin <= right - left
-  const lines = buildViewportOverlayLines(about, { anonymize, includePatientOnImage: true }, i18n.getFixedT(null, 'viewer'))
-  const { bannerLine, topLeft, topRightPhi, topRight, bottomLeft, bottomRight } = lines
+  const fit = (one: Line, other: Line) => one.width + other.width + margin <= right - left
 
-  const banner = bannerLine ? [bannerLine] : []
-  write(banner, left, margin, BANNER)
-  write(topLeft, left, margin + banner.length * line, PATIENT)
+  const [topLeft, topRight] = [linesIn('topLeft'), linesIn('topRight')]
+  write(topLeft, left, margin)
+  write(topRight, right, margin + linesToStepDown(topLeft, topRight, fit) * lineHeight)
 
+  const [bottomLeft, bottomRight] = [linesIn('bottomLeft'), linesIn('bottomRight')]
   const rightFoot = height - margin - Math.max(0, scaleRoom.height - margin)
-  const bottomRightTop = rightFoot - bottomRight.length * line
-  const areBeside = bottomLeft.every((one) => left + context.measureText(one).width + margin <= width - scaleRoom.width && bottomRight.every((other) => fit(one, other)))
-  const bottomLeftTop = (areBeside ? height - margin : bottomRightTop) - bottomLeft.length * line
-  write(bottomRight, right, bottomRightTop, TEXT)
-  write(bottomLeft, left, bottomLeftTop, TEXT)
-
-  const beside = topRightPhi.length > 0 ? topRightPhi : topRight
-  const top = margin + linesToStepDown([...banner, ...topLeft], beside, fit) * line
-  write(beside, right, top, topRightPhi.length > 0 ? PATIENT : TEXT)
+  const bottomRightTop = rightFoot - bottomRight.length * lineHeight
+  const areBeside = bottomLeft.every((one) => left + one.width + margin <= width - scaleRoom.width && bottomRight.every((other) => fit(one, other)))
+  write(bottomRight, right, bottomRightTop)
+  write(bottomLeft, left, (areBeside ? height - margin : bottomRightTop) - bottomLeft.length * lineHeight)
   context.restore()
 
   const draw = () => {

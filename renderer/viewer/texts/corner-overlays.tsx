@@ -1,5 +1,5 @@
 import { Highlighter, Star, TriangleAlert } from 'lucide-react'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { Fragment, useLayoutEffect, useMemo, useRef, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { ImageId } from '../../imaging/index.ts'
@@ -12,7 +12,7 @@ import type { LiveImage } from '../state/cell-state.ts'
 import type { PatientTexts } from '../state/listed-series.ts'
 import { useOverlayPreferences } from '../state/overlay-preferences.ts'
 import { LiveText } from './live-text.tsx'
-import { buildViewportOverlayLines, seriesLine, type OverlayContext, type OverlayLines } from './overlay-lines.ts'
+import { buildViewportOverlayLines, textsIn, type OverlayContext, type OverlayLines, type OverlayText } from './overlay-lines.ts'
 
 type CornerOverlaysProps = {
   readonly cell: Cell
@@ -31,8 +31,19 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
   const warning = useStore(image, ({ imageId = '' }) => warnings.get(imageId))
   const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
   const { patientOnViewportEnabled: showsPatient, cursorValueEnabled } = useOverlayPreferences()
-  const { series, ofPatient, ...linesOf } = useOverlayLines(usePatientTexts(cell), showsPatient)
+  const { lasting, live } = useOverlayLines(usePatientTexts(cell), showsPatient)
   const forms = [besideControl && styles.besideControl, showsPatient && styles.patients, warning && styles.warned]
+  const texts: Readonly<Record<OverlayText, ReactNode>> = {
+    banner: <LiveText className={styles.banner} source={image} text={live.banner} data-on-image />,
+    numbers: <LiveText className={`${styles.patient} ${styles.numbers}`} source={image} text={live.numbers} data-on-image />,
+    patient: lasting.patient.map((line, at) => <div key={at} className={styles.patient}><span data-on-image>{line}</span></div>),
+    series: lasting.series.map((name) => <SeriesName key={name} name={name} />),
+    slice: <LiveText className={styles.slice} source={image} text={live.slice} data-on-image />,
+    phase: <LiveText source={image} text={live.phase} data-on-image />,
+    window: <LiveText source={image} text={live.window} />,
+    technical: <LiveText source={image} text={live.technical} />,
+  }
+  const corner = (at: Parameters<typeof textsIn>[0]) => textsIn(at).map((text) => <Fragment key={text}>{texts[text]}</Fragment>)
 
   return (
     <div className={[styles.corners, ...forms].filter(Boolean).join(' ')}>
@@ -42,8 +53,7 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
             <Star aria-hidden /> <span>{t('common:keyImages.badge')}</span>
           </span>
         )}
-        <LiveText className={styles.banner} source={image} text={linesOf.banner} data-on-image />
-        <LiveText className={`${styles.patient} ${styles.numbers}`} source={image} text={linesOf.numbers} data-on-image />
+        {corner('topLeft')}
         {warning && (
           <span className={`${styles.badge} ${styles.warning}`} data-on-image>
             <TriangleAlert aria-hidden />
@@ -56,19 +66,12 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
           <Highlighter aria-hidden />
         </div>
       )}
-      <div className={styles.topRight}>
-        {ofPatient.map((line, at) => <div key={at} className={styles.patient}><span data-on-image>{line}</span></div>)}
-        {series && <SeriesName key={series} name={series} />}
-        <LiveText className={styles.slice} source={image} text={linesOf.slice} data-on-image />
-        <LiveText source={image} text={linesOf.phase} data-on-image />
-      </div>
+      <div className={styles.topRight}>{corner('topRight')}</div>
       <div className={styles.bottomLeft} data-on-image>
-        <LiveText source={image} text={linesOf.bottomLeft} />
+        {corner('bottomLeft')}
         {cursorValueEnabled && <div className={styles.readout}><CursorReadout cell={cell} /></div>}
       </div>
-      <div className={styles.bottomRight} data-on-image>
-        <LiveText source={image} text={linesOf.bottomRight} />
-      </div>
+      <div className={styles.bottomRight} data-on-image>{corner('bottomRight')}</div>
     </div>
   )
 }
@@ -91,28 +94,23 @@ function useOverlayLines(patient: PatientTexts, showPatient: boolean) {
   const { t } = useTranslation('viewer')
   return useMemo(() => {
     const build = (context: OverlayContext) => buildViewportOverlayLines(context, { anonymize: false, includePatientOnImage: showPatient }, t)
-    const series = showPatient ? undefined : seriesLine(patient, t)
     let builtFor: LiveImage | undefined
     let lines: OverlayLines | undefined
-    const linesFor = (image: LiveImage): Partial<OverlayLines> => {
-      if (image.sliceIndex < 1) return {}
+    const linesFor = (image: LiveImage): OverlayLines | undefined => {
+      if (image.sliceIndex < 1) return undefined
       if (!lines || image !== builtFor) {
         lines = build({ ...patient, ...image.sliceInfo, ...image.voi, sliceIndex: image.sliceIndex, sliceTotal: image.sliceTotal })
         builtFor = image
       }
       return lines
     }
-    const corner = (name: Exclude<keyof OverlayLines, 'bannerLine'>) => (image: LiveImage) => linesFor(image)[name]?.join('\n') ?? ''
-    const beside = (image: LiveImage) => linesFor(image).topRight?.filter((line) => line !== series) ?? []
+    const text = (name: OverlayText) => (image: LiveImage) => linesFor(image)?.[name].join('\n') ?? ''
+    const inParts = (name: OverlayText) => (image: LiveImage) => linesFor(image)?.[name].map(inWholeParts).join('\n') ?? ''
     return {
-      series,
-      ofPatient: build({ ...patient, sliceIndex: 1, sliceTotal: 1 }).topRightPhi,
-      banner: (image: LiveImage) => linesFor(image).bannerLine ?? '',
-      numbers: (image: LiveImage) => linesFor(image).topLeft?.map(inWholeParts).join('\n') ?? '',
-      slice: (image: LiveImage) => inWholeParts(beside(image)[0] ?? ''),
-      phase: (image: LiveImage) => beside(image)[1] ?? '',
-      bottomLeft: corner('bottomLeft'),
-      bottomRight: corner('bottomRight'),
+      lasting: build({ ...patient, sliceIndex: 1, sliceTotal: 1 }),
+      live: {
+        banner: text('banner'), numbers: inParts('numbers'), slice: inParts('slice'), phase: text('phase'), window: text('window'), technical: text('technical'),
+      },
     }
   }, [patient, showPatient, t])
 }

@@ -17,44 +17,48 @@ const lines = (options: Partial<{ anonymize: boolean; includePatientOnImage: boo
 
 test('the usual corners tell the series, the slice and the picture', () => {
   expect(lines({})).toEqual({
-    topLeft: [],
-    topRightPhi: [],
-    topRight: ['MR · T2', 'Slice 12 / 40 · 5.0 mm'],
-    bottomLeft: ['WL: 40 · WW: —'],
-    bottomRight: ['512 × 256', '0.5 × 0.9 mm/px'],
+    banner: [],
+    numbers: [],
+    patient: [],
+    series: ['MR · T2'],
+    slice: ['Slice 12 / 40 · 5.0 mm'],
+    phase: [],
+    window: ['WL: 40 · WW: —'],
+    technical: ['512 × 256', '0.5 × 0.9 mm/px'],
   })
 })
 
 test('on request they name the patient', () => {
   expect(lines({ includePatientOnImage: true })).toMatchObject({
-    bannerLine: 'DOE JOHN - 05/03/2024 09:15:02 - T2',
-    topLeft: ['Im: 12/40', 'Se: 7'],
-    topRightPhi: ['DOE JOHN', '42', '31/01/1970 M', 'T2'],
-    topRight: [],
+    banner: ['DOE JOHN - 05/03/2024 09:15:02 - T2'],
+    numbers: ['Im: 12/40', 'Se: 7'],
+    patient: ['DOE JOHN', '42', '31/01/1970 M', 'T2'],
+    series: [],
+    slice: [],
   })
-  expect(lines({ includePatientOnImage: true }, { patientName: 'Yamada^Tarou=山田^太郎=' }).topRightPhi[0]).toBe('Yamada Tarou · 山田 太郎')
-  expect(lines({ includePatientOnImage: true }, { studyTime: '0915' }).bannerLine).toBe('DOE JOHN - 05/03/2024 - T2')
+  expect(lines({ includePatientOnImage: true }, { patientName: 'Yamada^Tarou=山田^太郎=' }).patient[0]).toBe('Yamada Tarou · 山田 太郎')
+  expect(lines({ includePatientOnImage: true }, { studyTime: '0915' }).banner).toEqual(['DOE JOHN - 05/03/2024 - T2'])
 })
 
 test('an anonymous picture names nobody, whatever was asked', () => {
   const anonymous = lines({ anonymize: true, includePatientOnImage: true })
-  expect(anonymous).toMatchObject({ topLeft: [], topRightPhi: [], topRight: ['MR', 'Slice 12 / 40'] })
+  expect(anonymous).toMatchObject({ banner: [], numbers: [], patient: [], series: ['MR'], slice: ['Slice 12 / 40'] })
   expect(JSON.stringify(anonymous)).not.toMatch(/DOE|42|1970|2024|T2/)
 })
 
 test('each phase of a series says which it is, in anonymous pictures too', () => {
   const phase = { phaseIndex: 2, phaseCount: 3, availableCount: 3 }
-  expect(lines({ includePatientOnImage: true }, { phase }).topLeft).toEqual(['Im: 12/40', 'Se: 7', 'Phase 2 / 3'])
-  expect(lines({ anonymize: true }, { phase }).topRight).toEqual(['MR', 'Slice 12 / 40', 'Phase 2 / 3'])
+  expect(lines({ includePatientOnImage: true }, { phase }).numbers).toEqual(['Im: 12/40', 'Se: 7', 'Phase 2 / 3'])
+  expect(lines({ anonymize: true }, { phase }).phase).toEqual(['Phase 2 / 3'])
 })
 
 test('after a calibration they state the size of a pixel by which lengths are measured', () => {
-  expect(lines({}, { calibrated: { spacing: [0.7, 0.3], mark: '†' } }).bottomRight).toEqual(['512 × 256', '0.3 × 0.7 mm/px †'])
+  expect(lines({}, { calibrated: { spacing: [0.7, 0.3], mark: '†' } }).technical).toEqual(['512 × 256', '0.3 × 0.7 mm/px †'])
 })
 
 test('uncalibrated ultrasound says so', () => {
   const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
-  expect(lines({}, changes).bottomRight).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])
+  expect(lines({}, changes).technical).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])
 })
 
 test.each([

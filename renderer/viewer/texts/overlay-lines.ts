@@ -15,15 +15,24 @@ export type OverlayContext = PatientTexts &
     readonly ww?: number
   }
 
-export type OverlayLines = {
-  readonly bannerLine?: string
-  readonly topLeft: readonly string[]
-  /** These lines tell who the patient is. */
-  readonly topRightPhi: readonly string[]
-  readonly topRight: readonly string[]
-  readonly bottomLeft: readonly string[]
-  readonly bottomRight: readonly string[]
-}
+/** Each text in the corners, and where it stands. Those of one corner stand below each other in this order, on screen and in pictures. */
+const CORNERS = {
+  banner: 'topLeft',
+  numbers: 'topLeft',
+  patient: 'topRight',
+  series: 'topRight',
+  slice: 'topRight',
+  phase: 'topRight',
+  window: 'bottomLeft',
+  technical: 'bottomRight',
+} as const
+
+export type OverlayText = keyof typeof CORNERS
+
+export const textsIn = (corner: (typeof CORNERS)[OverlayText]) => (Object.keys(CORNERS) as OverlayText[]).filter((text) => CORNERS[text] === corner)
+
+/** The lines of each text. Without any, the text takes no room. */
+export type OverlayLines = Readonly<Record<OverlayText, readonly string[]>>
 
 type OverlayOptions = { readonly anonymize: boolean; readonly includePatientOnImage: boolean }
 
@@ -35,43 +44,34 @@ export function buildViewportOverlayLines(
   t: Texts,
 ): OverlayLines {
   const { sliceIndex: index, sliceTotal: total, seriesNumber, wl, ww } = context
-  const bottom = {
-    bottomLeft: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: windowText(wl), ww: windowText(ww) })],
-    bottomRight: technicalLines(context, t),
-  }
-  if (!includePatientOnImage || anonymize) {
-    return { topLeft: [], topRightPhi: [], topRight: seriesAndSlice(context, anonymize, t), ...bottom }
-  }
+  const namesPatient = includePatientOnImage && !anonymize
+  const phase = phaseLine(context, t)
   return {
-    bannerLine: banner(context),
-    topLeft: present(
-      t('overlays.imageIndex', { index, total }),
-      seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }),
-      phaseLine(context, t),
-    ),
-    topRightPhi: patientBlock(context),
-    topRight: [],
-    ...bottom,
+    banner: namesPatient ? present(banner(context)) : [],
+    numbers: namesPatient
+      ? present(t('overlays.imageIndex', { index, total }), seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }), phase)
+      : [],
+    patient: namesPatient ? patientBlock(context) : [],
+    series: namesPatient ? [] : present(anonymize ? context.modality : seriesLine(context, t)),
+    slice: namesPatient ? [] : [sliceLine(context, anonymize, t)],
+    phase: namesPatient ? [] : present(phase),
+    window: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: windowText(wl), ww: windowText(ww) })],
+    technical: technicalLines(context, t),
   }
 }
 
 const windowText = (value: number | undefined) => (value === undefined ? '—' : formatNumber(value))
 
 /** Undefined where the file says neither the modality nor the series. */
-export function seriesLine(patient: PatientTexts, t: Texts): string | undefined {
+function seriesLine(patient: PatientTexts, t: Texts): string | undefined {
   const { modality } = patient
   const series = displaySeriesLabel(patient)
   return (modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series) || undefined
 }
 
-function seriesAndSlice(context: OverlayContext, anonymize: boolean, t: Texts): readonly string[] {
-  const { sliceIndex: index, sliceTotal: total } = context
-  const thick = anonymize || context.sliceThickness === undefined ? '' : formatMeasured(context.sliceThickness)
-  return present(
-    anonymize ? context.modality : seriesLine(context, t),
-    t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : ''),
-    phaseLine(context, t),
-  )
+function sliceLine({ sliceIndex: index, sliceTotal: total, sliceThickness }: OverlayContext, anonymize: boolean, t: Texts): string {
+  const thick = anonymize || sliceThickness === undefined ? '' : formatMeasured(sliceThickness)
+  return t('overlays.slice', { index, total }) + (thick ? t('overlays.sliceThickness', { thick }) : '')
 }
 
 const phaseLine = ({ phase }: OverlayContext, t: Texts) => phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount })

@@ -3,6 +3,7 @@
  * `nameInPicture`.
  */
 
+import type { Size } from '#shared/geometry/view-place.ts'
 import { outlineTexts } from '../../imaging/index.ts'
 
 /** Props for an element whose text belongs into the picture, as it is on screen. */
@@ -10,6 +11,21 @@ export const inPicture = { 'data-in-picture': 'text' } as const
 
 /** Props for an element that names the view. In the picture, the name is as large as suits its size. */
 export const nameInPicture = { 'data-in-picture': 'name' } as const
+
+/** How far the name is from the upper left corner, and how large it is, as shares of the picture's width or height. */
+const [NAME_EDGE, NAME_SIZE, SMALLEST_NAME_PX] = [0.02, 1 / 80, 12]
+
+/** Where the name of a view stands in a picture of this size. The texts of drawings keep off it on screen, too, where it is smaller. */
+export const namePlaceIn = ({ width, height }: Size) =>
+  ({ left: width * NAME_EDGE, top: height * NAME_EDGE, fontSize: Math.max(SMALLEST_NAME_PX, width * NAME_SIZE) })
+
+/** The same place as the style of an element, within a container of the picture's size. */
+export const STYLE_OF_NAME_PLACE = {
+  top: `${NAME_EDGE * 100}cqh`,
+  left: `${NAME_EDGE * 100}cqw`,
+  fontSize: `max(${SMALLEST_NAME_PX}px, ${NAME_SIZE * 100}cqw)`,
+  fontWeight: 600,
+} as const
 
 /** Attribute of the parts of drawings that only help whoever works on them. */
 export const SCREEN_ONLY = 'data-screen-only'
@@ -50,19 +66,14 @@ function textIn(element: HTMLElement, { x, y, width, height }: Place, scale: num
   }
 }
 
-/**
- * Writes the name into the upper left corner. The views keep its place there free of their drawings' texts: MPR with `.nameInPicture` in
- * its style sheet, and 3-D with `cornerIn`.
- */
 function nameIn({ innerText: name }: HTMLElement): Paint {
   return (context) => {
-    const { width, height } = context.canvas
-    const [size, left, top] = [Math.max(12, Math.round(width / 80)), Math.round(width * 0.02), Math.round(height * 0.02)]
+    const { left, top, fontSize } = namePlaceIn(context.canvas)
     context.save()
-    context.font = `600 ${size}px system-ui, sans-serif`
+    context.font = `600 ${fontSize}px system-ui, sans-serif`
     context.textAlign = 'left'
     context.textBaseline = 'top'
-    outlineTexts(context, size)
+    outlineTexts(context, fontSize)
     context.strokeText(name, left, top)
     context.fillStyle = 'rgba(255,255,255,0.92)'
     context.fillText(name, left, top)

@@ -9,6 +9,7 @@ import type { Point } from '#shared/geometry/view-place.ts'
 import { useStore } from 'zustand'
 import { linesOf, placeNear, sizeOfLines, type Box } from '../../imaging/index.ts'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
+import { namePlaceIn } from '../../volume-window/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
 import { showFrom } from '../scene/actions.ts'
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
@@ -86,8 +87,10 @@ const NARROWEST = 120
 const ANCHORED = { start: 0, middle: 0.5, end: 1 } as const
 
 /** The upper left corner, where the view's name stands. It is larger in a saved picture. On screen, a cutting tool writes beside it. */
-const cornerIn = ({ size: { width, height }, tool }: ShownScene): Box =>
-  ({ x: 0, y: 0, width: tool === 'scalpel' || tool === 'scissors' ? 290 : Math.max(48, width * 0.045), height: Math.max(32, height * 0.02 + width / 64) })
+function cornerIn({ size, tool }: ShownScene): Box {
+  const { left, top, fontSize } = namePlaceIn(size)
+  return { x: 0, y: 0, width: tool === 'scalpel' || tool === 'scissors' ? 290 : Math.max(48, left + 2 * fontSize), height: Math.max(32, top + 1.25 * fontSize) }
+}
 
 /** Where the letters of the sides turn. */
 const sidesIn = ({ size: { width } }: ShownScene): Box =>
