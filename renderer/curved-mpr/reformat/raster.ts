@@ -30,6 +30,19 @@ function samplesAlong({ from, length, at, start, scale, count }: Axis, isMirrore
   return between
 }
 
+/** Writes the values of one row of samples at each pixel across. */
+function stretchRow({ data, width }: CprImage, row: number, { before, after, share }: Between, black: number, into: Float64Array): void {
+  const start = row * width
+  for (let pixel = 0; pixel < into.length; pixel++) {
+    let left = data[start + before[pixel]!]!
+    let right = data[start + after[pixel]!]!
+    // Samples outside the volume are no numbers.
+    if (Number.isNaN(left)) left = black
+    if (Number.isNaN(right)) right = black
+    into[pixel] = left + (right - left) * share[pixel]!
+  }
+}
+
 type Raster = Size & {
   readonly left: number
   readonly top: number
@@ -44,25 +57,23 @@ export function rasterizeCprRegion(image: CprImage, { center, width }: CprWindow
   const rows = Math.max(1, Math.min(Math.ceil(canvas.height), Math.ceil(layout.y + layout.drawH)) - top)
   const across = samplesAlong({ from: left, length: columns, at: layout.x, start: layout.startCol, scale: layout.scale, count: image.width }, mirroring.sideways)
   const down = samplesAlong({ from: top, length: rows, at: layout.y, start: layout.startRow, scale: layout.scaleY, count: image.height }, mirroring.upright)
-  const pixels = new Uint32Array(columns * rows)
-  const { data } = image
   const black = center - width / 2
-  const valueAt = (at: number) => (Number.isNaN(data[at]!) ? black : data[at]!)
+  const pixels = new Uint32Array(columns * rows)
+  // Neighbouring rows of pixels mostly lie between the same two rows of samples, so these are kept.
+  let [above, below] = [new Float64Array(columns), new Float64Array(columns)]
+  let [upper, lower] = [-1, -1]
   for (let row = 0; row < rows; row++) {
-    const upper = down.before[row]! * image.width
-    const lower = down.after[row]! * image.width
-    const share = down.share[row]!
+    const [before, after, share] = [down.before[row]!, down.after[row]!, down.share[row]!]
+    if (before === lower || after === upper) [above, below, upper, lower] = [below, above, lower, upper]
+    if (before !== upper) stretchRow(image, before, across, black, above)
+    if (after !== lower) stretchRow(image, after, across, black, below)
+    ;[upper, lower] = [before, after]
+    const start = row * columns
     for (let column = 0; column < columns; column++) {
-      const before = across.before[column]!
-      const after = across.after[column]!
-      const part = across.share[column]!
-      const aboveLeft = valueAt(upper + before)
-      const belowLeft = valueAt(lower + before)
-      const above = aboveLeft + (valueAt(upper + after) - aboveLeft) * part
-      const below = belowLeft + (valueAt(lower + after) - belowLeft) * part
-      const exact = ((above + (below - above) * share - black) / width) * 255
+      const value = above[column]!
+      const exact = ((value + (below[column]! - value) * share - black) / width) * 255
       const grey = exact <= 0 ? 0 : exact >= 255 ? 255 : Math.round(exact)
-      pixels[row * columns + column] = 0xff000000 | (grey * 0x010101)
+      pixels[start + column] = 0xff000000 | (grey * 0x010101)
     }
   }
   return { left, top, width: columns, height: rows, pixels: new Uint8ClampedArray(pixels.buffer) }
