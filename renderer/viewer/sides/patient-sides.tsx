@@ -16,7 +16,8 @@ type PatientSidesProps = Omit<ComponentProps<'span'>, 'children'> & { readonly s
 
 /**
  * Letters at the edges of a picture that say which side of the patient lies there. Where something else is at an edge, `--side-left`,
- * `--side-right`, `--side-top` and `--side-bottom` move the letters away from it. Screen readers read one sentence in place of them.
+ * `--side-right`, `--side-top` and `--side-bottom` move the letters away from it, and `--side-across` moves the upper and the lower one
+ * from the middle. Screen readers read one sentence in place of them.
  */
 export function PatientSides({ sides, className = '', ...rest }: PatientSidesProps) {
   const { t } = useTranslation('viewer')
