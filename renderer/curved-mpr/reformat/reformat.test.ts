@@ -5,7 +5,7 @@ import { computeCprViewportLayout, cprRowAspect, cprWheelStep, lengthInStrip, pl
 import { greysFor, rasterizeCprRegion } from './raster.ts'
 import { OUTSIDE, sampleVolumeTrilinear } from './sample-volume.ts'
 import { sidesOf } from './sides.ts'
-import { frameAtPosition, generateCprBundle, sampleCprCrossSection } from './straighten.ts'
+import { generateCprBundle, sampleCprCrossSection } from './straighten.ts'
 
 /** The value of each voxel tells where it is: column + 100 x row + 10000 x slice. */
 const SIDE = 40
@@ -55,6 +55,11 @@ it('is as large as ever while it is coarse', () => {
   expect(valueIn(coarse, 175, 30 - 3)).toBe(valueIn(fine, 175, 30 - 2))
 })
 
+function lettersAt(line: readonly Vector3[], position: number, view: 'coronal' | 'crossSection'): string {
+  const { left, right, top, bottom } = sidesOf(view, generateCprBundle(volume, line)!, position)
+  return [left, right, top, bottom].join(' ')
+}
+
 it.each<[string, readonly Vector3[], { readonly strip: string; readonly across: string }]>([
   ['up', [[20, 20, 5], [20, 20, 35]], { strip: 'R L S I', across: 'R L A P' }],
   ['down', [[20, 20, 35], [20, 20, 5]], { strip: 'R L S I', across: 'R L A P' }],
@@ -62,12 +67,17 @@ it.each<[string, readonly Vector3[], { readonly strip: string; readonly across: 
   ['to the front', [[20, 35, 20], [20, 5, 20]], { strip: 'R L A P', across: 'R L S I' }],
   ['to the left', [[5, 20, 20], [35, 20, 20]], { strip: 'A P L R', across: 'A P S I' }],
 ])('has the patient’s sides where the reference views have them, along a line %s', (_, line, { strip, across }) => {
-  const frame = frameAtPosition(generateCprBundle(volume, line)!, 15)
-  const letters = (view: 'coronal' | 'crossSection') => {
-    const { left, right, top, bottom } = sidesOf(view, frame)
-    return [left, right, top, bottom].join(' ')
-  }
-  expect([letters('coronal'), letters('crossSection')]).toEqual([strip, across])
+  expect([lettersAt(line, 15, 'coronal'), lettersAt(line, 15, 'crossSection')]).toEqual([strip, across])
+})
+
+it('shows both halves of a jaw from the same side', () => {
+  const jaw: readonly Vector3[] = [[5, 35, 20], [5, 15, 20], [20, 5, 20], [35, 15, 20], [35, 35, 20]]
+  expect([5, 35, 70].map((position) => lettersAt(jaw, position, 'crossSection'))).toEqual(['R L S I', 'A P S I', 'R L S I'])
+})
+
+it('names the ends of a strip after where the line ends, though it rises at the position', () => {
+  const arch: readonly Vector3[] = [[20, 10, 20], [20, 15, 35], [20, 25, 35], [20, 25, 2]]
+  for (const position of [5, 45]) expect(lettersAt(arch, position, 'coronal')).toBe('R L SA IP')
 })
 
 it('shows once what lies beside a corner, on either side of it', () => {

@@ -1,7 +1,9 @@
 /** Which side of the patient lies at each edge of a reformatted image. Along a curved line this changes with the position. */
 import { sidesOfPicture, type PictureSides } from '#shared/geometry/body-planes.ts'
-import { scaled } from '#shared/geometry/vectors.ts'
+import { minus, scaled, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { PlacedFrame } from '../line/frame.ts'
+import type { CprBundle } from './cpr-image.ts'
+import { frameAtPosition } from './straighten.ts'
 
 export type CprView = 'coronal' | 'sagittal' | 'crossSection'
 
@@ -9,17 +11,26 @@ export type CprView = 'coronal' | 'sagittal' | 'crossSection'
 export type Mirroring = { readonly sideways: boolean; readonly upright: boolean }
 
 /**
- * Images are mirrored so that the patient's sides are where the reference views have them: the samples of a row run
- * towards the patient's right, which belongs on the left, and a cross-section might stand on its head.
+ * Images are mirrored so that the patient's sides are where the reference views have them: his right or his front belongs on the
+ * left. Along a jaw, the samples of a cross-section run towards his right in one half and towards his left in the other, and the
+ * rows might stand on their heads.
  */
-export const mirroringOf = (view: CprView, { posterior: [, y, z] }: PlacedFrame): Mirroring => ({
-  sideways: view !== 'sagittal',
+export const mirroringOf = (view: CprView, { lateral, posterior: [, y, z] }: PlacedFrame): Mirroring => ({
+  sideways: view === 'coronal' || (view === 'crossSection' && lateral[0] + lateral[1] <= 0),
   upright: view === 'crossSection' && z > y,
 })
 
-export function sidesOf(view: CprView, frame: PlacedFrame): PictureSides {
-  const { tangent, lateral, posterior } = frame
-  const right = view === 'sagittal' ? posterior : scaled(lateral, -1)
-  const up = view !== 'crossSection' ? tangent : mirroringOf(view, frame).upright ? posterior : scaled(posterior, -1)
+/** From the lower end of a strip to its upper one. A line that leads over an arch may rise at the position and yet end at the feet. */
+function upAlongStrip({ polyline, coronal: { superiorFirst } }: CprBundle): Vector3 {
+  const way = minus(polyline.at(-1)!, polyline[0]!)
+  return unit(superiorFirst ? scaled(way, -1) : way)
+}
+
+export function sidesOf(view: CprView, bundle: CprBundle, position: number): PictureSides {
+  const frame = frameAtPosition(bundle, position)
+  const { lateral, posterior } = frame
+  const { sideways, upright } = mirroringOf(view, frame)
+  const right = view === 'sagittal' ? posterior : scaled(lateral, sideways ? -1 : 1)
+  const up = view !== 'crossSection' ? upAlongStrip(bundle) : scaled(posterior, upright ? 1 : -1)
   return sidesOfPicture(right, up)
 }

@@ -8,7 +8,6 @@ import { PatientSides } from '../../viewer/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
-import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve, setPosition } from '../state/centerline.ts'
 import { setWindowLevel, viewSettings } from '../state/view-settings.ts'
 import { followDrag } from './drag.ts'
@@ -104,6 +103,6 @@ function Position(): ReactNode {
 
 /** A component of its own, for along a curved line the sides change with each position. */
 function Sides({ view }: Pick<ReformatPaneProps, 'view'>): ReactNode {
-  const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, frameAtPosition(bundle, position))))
+  const sides = useStore(curve, useShallow(({ bundle, position }) => bundle && sidesOf(view, bundle, position)))
   return <PatientSides sides={sides} {...inPicture} data-on-image />
 }
