@@ -1,6 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
+import type { StripPoint } from '../reformat/layout.ts'
 import { addPoint, beginCurve, curve, deletePoint, endMove, generateCpr, movePoint, setPosition, undoLine } from './centerline.ts'
+import { addEnd, lengths, redoInCurvedMpr, undoInCurvedMpr } from './lengths.ts'
+import { setMode } from './view-settings.ts'
 
 function beginVolume(slices: number, lean?: Vector3): void {
   const grid = { columns: 4, rows: 4, slices, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]], lean } as const
@@ -45,4 +48,23 @@ it('keeps the line in the anatomy when the tilt correction is switched, also whe
   expect([line, bundle?.polyline]).toEqual([[[1, -1, 0], [1, 1, 20], [1, 3, 40]], before?.polyline])
   beginVolume(41, [0, 0.1, 0])
   expect(curve.getState().line).toEqual([[1, 1, 0], [1, 1, 20], [1, 1, 40]])
+})
+
+it('takes back what was measured and not the line under it, until the user ends measuring', () => {
+  beginVolume(40)
+  for (const point of [[1, 1, 10], [1, 1, 30]] satisfies Vector3[]) addPoint(point)
+  generateCpr()
+  setMode('measure', true)
+  const [a, b, c] = [1, 2, 3].map((at) => ({ across: at, along: at })) as [StripPoint, StripPoint, StripPoint]
+  for (const point of [a, b]) addEnd('coronal', point)
+  undoInCurvedMpr()
+  addEnd('coronal', c)
+  expect(lengths.getState().ends).toEqual({ coronal: [a, c] })
+  for (let press = 0; press < 3; press++) undoInCurvedMpr()
+  expect([lengths.getState().ends, curve.getState().line.length]).toEqual([{}, 2])
+  redoInCurvedMpr()
+  expect(lengths.getState().ends).toEqual({ coronal: [a] })
+  setMode('scrub', true)
+  undoInCurvedMpr()
+  expect([lengths.getState().ends, curve.getState().line.length]).toEqual([{}, 1])
 })

@@ -6,7 +6,8 @@ import { IconButton, Segments } from '../../ui/index.ts'
 import { Toolbar, ToolGroup, type VolumeViewProps } from '../../volume-window/index.ts'
 import { resetCurvedMprReferenceViewports, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { CPR_ZOOM_STEP } from '../reformat/layout.ts'
-import { assistCenterline, clearCenterline, curve, generateCpr, redoLine, undoLine } from '../state/centerline.ts'
+import { assistCenterline, clearCenterline, curve, generateCpr } from '../state/centerline.ts'
+import { lengths, redoInCurvedMpr, undoInCurvedMpr } from '../state/lengths.ts'
 import { beginViewSettings, DRAW_PLANES, setMode, viewSettings, zoomStrips, type CurvedMprMode } from '../state/view-settings.ts'
 import styles from './curved-mpr-toolbar.module.css'
 import { ExportButton } from './export-button.tsx'
@@ -31,7 +32,9 @@ export function CurvedMprToolbar({ session, volume, onExit }: CurvedMprToolbarPr
   const { mode, drawPlane } = useStore(viewSettings)
   const drawn = useStore(curve)
   // Without a volume there is nothing to work on, though the line of an earlier one may still be kept.
-  const { line, bundle, undo, redo } = volume ? drawn : curve.getInitialState()
+  const { line, bundle, ...lineHistory } = volume ? drawn : curve.getInitialState()
+  const lengthHistory = useStore(lengths)
+  const { undo, redo } = mode === 'measure' && bundle ? lengthHistory : lineHistory
   useLayoutEffect(() => beginViewSettings(session), [session])
   const modeButton = (name: CurvedMprMode, label: string, Icon: LucideIcon, disabled?: boolean) => (
     <IconButton label={label} caption={label} icon={<Icon />} pressed={mode === name} disabled={disabled} onClick={() => setMode(name, mode !== name)} />
@@ -58,8 +61,8 @@ export function CurvedMprToolbar({ session, volume, onExit }: CurvedMprToolbarPr
           label={t('curvedMpr.assistCenterline')} caption={t('curvedMpr.assistCenterline')} icon={<WandSparkles />}
           disabled={!volume} onClick={assistCenterline}
         />
-        <IconButton label={t('toolStrip.rows.undo')} icon={<Undo2 />} disabled={undo.length === 0} onClick={undoLine} />
-        <IconButton label={t('toolStrip.rows.redo')} icon={<Redo2 />} disabled={redo.length === 0} onClick={redoLine} />
+        <IconButton label={t('toolStrip.rows.undo')} icon={<Undo2 />} disabled={undo.length === 0} onClick={undoInCurvedMpr} />
+        <IconButton label={t('toolStrip.rows.redo')} icon={<Redo2 />} disabled={redo.length === 0} onClick={redoInCurvedMpr} />
       </ToolGroup>
       <ToolGroup label={t('curvedMpr.generateCpr')}>
         <IconButton

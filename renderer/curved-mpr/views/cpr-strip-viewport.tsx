@@ -1,48 +1,43 @@
-import { useState, type PointerEvent } from 'react'
+import type { PointerEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { Size } from '#shared/geometry/view-place.ts'
 import { placeIn } from '../../volume-window/index.ts'
-import type { CprImage } from '../reformat/cpr-image.ts'
-import { computeCprViewportLayout, lengthInStrip, stripPointAt, type StripPoint } from '../reformat/layout.ts'
+import { computeCprViewportLayout, lengthInStrip, stripPointAt } from '../reformat/layout.ts'
 import { greysFor } from '../reformat/raster.ts'
 import { mirroringOf } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve } from '../state/centerline.ts'
+import { addEnd, lengths, type StripView } from '../state/lengths.ts'
 import { viewSettings } from '../state/view-settings.ts'
 import { drawCprImageToCanvas, drawMeasurement } from './draw-image.ts'
 import { ReformatPane } from './reformat-pane.tsx'
 import { sizeOf } from './size-of.ts'
 
-/** A measurement is dropped as soon as another image is shown than the one it was made on. */
-type Measurement = { readonly on: CprImage; readonly points: readonly StripPoint[] }
-
 /**
  * A strip shows what lies along the centre line as if the line were straight: `coronal` from side to side, `sagittal`
  * from front to back.
  */
-export function CprStripViewport({ view }: { readonly view: 'coronal' | 'sagittal' }) {
+export function CprStripViewport({ view }: { readonly view: StripView }) {
   const { t } = useTranslation('viewer')
   const { volume, bundle, position } = useStore(curve)
   const image = bundle?.[view] ?? null
   const { mode, windowLevel, zoom } = useStore(viewSettings)
-  const [measurement, setMeasurement] = useState<Measurement>()
+  const ends = useStore(lengths, (state) => state.ends[view])
   const isMeasuring = mode === 'measure'
-  if (measurement && (!isMeasuring || measurement.on !== image)) setMeasurement(undefined)
 
-  const [from, to] = measurement?.points ?? []
+  const [from, to] = ends ?? []
   // With a point in every language, as all lengths that are measured on an image.
   const length = from && to && `${lengthInStrip(from, to).toFixed(1)} mm`
   const draw = volume && bundle && image && ((canvas: HTMLCanvasElement) => {
     const mirroring = mirroringOf(view, frameAtPosition(bundle, position))
     const layout = drawCprImageToCanvas(canvas, image, { windowLevel: greysFor(volume, windowLevel), position, zoom, mirroring })
-    if (layout && measurement) drawMeasurement(canvas, image, layout, measurement.points, length)
+    if (layout && ends) drawMeasurement(canvas, image, layout, ends, length)
   })
   const measure = (event: PointerEvent) => {
     if (!image) return
     const layout = computeCprViewportLayout(image, sizeOf(event.currentTarget), position, zoom)
-    const point = stripPointAt(image, layout, placeIn(event.currentTarget, event))
-    setMeasurement({ on: image, points: from && !to ? [from, point] : [point] })
+    addEnd(view, stripPointAt(image, layout, placeIn(event.currentTarget, event)))
   }
   const rowsFor = (pixels: number, size: Size) => {
     if (!image) return 0

@@ -8,23 +8,21 @@ import { followSizes, useKeys } from '../../ui/index.ts'
 import { windowToBegin, type VolumeViewProps } from '../../volume-window/index.ts'
 import { pictures, resizeReferenceViews, setCurvedMprCrosshairWorldCenter, type ReferenceElements } from '../engine/reference-cameras.ts'
 import { showReferenceViews } from '../engine/show-reference-views.ts'
-import { beginCurve, curve, isLineDrawn, redoLine, undoLine } from '../state/centerline.ts'
+import { beginCurve, curve, isLineDrawn } from '../state/centerline.ts'
+import { redoInCurvedMpr, undoInCurvedMpr } from '../state/lengths.ts'
 import { DRAW_PLANES, suggestWindow, viewSettings } from '../state/view-settings.ts'
 import { CprCrossSectionViewport } from './cpr-cross-section-viewport.tsx'
 import { CprStripViewport } from './cpr-strip-viewport.tsx'
 import { CurvedMprReferenceViewport } from './curved-mpr-reference-viewport.tsx'
 import styles from './curved-mpr-viewport-grid.module.css'
 
-/**
- * Moves the reference views to the position of the cross-section, except while the user draws or measures. Answers the
- * function that ends it.
- */
+/** Moves the reference views to the position of the cross-section, except while the user draws. Answers the function that ends it. */
 function followPosition(): () => void {
   const follow = () => {
     const { volume, bundle, position } = curve.getState()
     const { mode } = viewSettings.getState()
     const point = bundle?.polyline[position]
-    if (volume && point && mode !== 'draw' && mode !== 'measure') setCurvedMprCrosshairWorldCenter(pointOfPlace(volume.grid, point))
+    if (volume && point && mode !== 'draw') setCurvedMprCrosshairWorldCenter(pointOfPlace(volume.grid, point))
   }
   const unfollow = curve.subscribe((now, before) => (now.bundle !== before.bundle || now.position !== before.position) && follow())
   const unfollowMode = viewSettings.subscribe((now, before) => now.mode !== before.mode && follow())
@@ -41,7 +39,7 @@ export function CurvedMprViewportGrid({ session, volume, onFailed }: VolumeViewP
   const { t } = useTranslation('viewer')
   const references = useRef<HTMLDivElement>(null)
   const isSeen = useStore(pictures, ({ coronal, sagittal }) => (coronal ?? sagittal) !== undefined)
-  useKeys('window', { undo: undoLine, redo: redoLine })
+  useKeys('window', { undo: undoInCurvedMpr, redo: redoInCurvedMpr })
   useHeldWork('centerlines', useStore(curve, isLineDrawn) ? 1 : 0)
 
   const show = useEffectEvent((elements: ReferenceElements) => {
