@@ -68,12 +68,14 @@ type DicomViewportProps = {
   readonly warnings: ReadonlyMap<ImageId, string>
   /** Called when the user chooses another phase of the series. Phases count from 1. */
   readonly onPhase: (phaseIndex: number) => void
+  /** Begins the line above the image. */
+  readonly whose: ReactNode
   /** A control in the upper left corner of the image. */
   readonly children?: ReactNode
 }
 
 /** Shows a cell with its images. It needs the cell's id as its key, since it cannot change to another cell. */
-export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: DicomViewportProps) {
+export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, children }: DicomViewportProps) {
   const { viewportId } = cell
   const host = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => cell.takeOver(host.current!), [cell])
@@ -99,7 +101,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, children }: 
 
   return (
     <div className={styles.cell}>
-      <CellHeader cell={cell} />
+      <CellHeader cell={cell}>{whose}</CellHeader>
       <div className={`dark ${styles.image}`} inert={isExporting}>
         <div
           ref={surface}

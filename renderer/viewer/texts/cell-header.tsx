@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { countMissingFrames } from '#shared/images/instance-predicates.ts'
@@ -18,7 +18,7 @@ import { displaySeriesLabel } from './series-label.ts'
 import type { Cell } from '../cell/cell.ts'
 
 /** The line above the image. It says what the cell shows, what the mouse does and what is wrong. */
-export function CellHeader({ cell }: { readonly cell: Cell }) {
+export function CellHeader({ cell, children }: { readonly cell: Cell; readonly children: ReactNode }) {
   const { t } = useTranslation('viewer')
   const activeTool = useStore(cell.tools.activeTool)
   const isLoading = useStore(cell.loader.state, ({ phase }) => phase === 'loading')
@@ -34,6 +34,7 @@ export function CellHeader({ cell }: { readonly cell: Cell }) {
 
   return (
     <div className={`viewerToolbar ${styles.header}`}>
+      {children}
       <div className={styles.facts}>
         <LiveText className={`viewerMeta ${styles.meta}`} source={cell.image} text={meta} {...tooltip('')} />
         <span className={`viewerHint ${styles.hint}`} {...tooltip(hint)}>{hint}</span>

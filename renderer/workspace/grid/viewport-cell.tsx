@@ -6,6 +6,8 @@ import { DicomViewport, type Cell } from '../../viewer/index.ts'
 import { canHaveLesions, VolumeMeasureCellControl } from '../../volume-measure/index.ts'
 import { CellMessage } from './cell-message.tsx'
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx'
+import styles from './viewport-cell.module.css'
+import { WhoseCell } from './whose-cell.tsx'
 
 type ViewportCellProps = { readonly slot: number; readonly isActive: boolean }
 
@@ -24,9 +26,22 @@ export function ViewportCell({ slot, isActive }: ViewportCellProps) {
 function CellContent({ cell, isActive }: { readonly cell: Cell; readonly isActive: boolean }) {
   const { study, series } = useStore(cell.listed)
   const { imageIdsBySeries, warnings } = useKeyImages()(study)
-  if (series.kind) return <NonImagePane kind={series.kind} series={series} isActive={isActive} />
+  if (series.kind) {
+    return (
+      <div className={styles.object}>
+        <WhoseCell cell={cell} />
+        <NonImagePane kind={series.kind} series={series} isActive={isActive} />
+      </div>
+    )
+  }
   return (
-    <DicomViewport cell={cell} keyImages={imageIdsBySeries.get(cell.seriesUID)} warnings={warnings} onPhase={(phase) => showPhase(cell, phase)}>
+    <DicomViewport
+      cell={cell}
+      keyImages={imageIdsBySeries.get(cell.seriesUID)}
+      warnings={warnings}
+      onPhase={(phase) => showPhase(cell, phase)}
+      whose={<WhoseCell cell={cell} />}
+    >
       {canHaveLesions(series) && <VolumeMeasureCellControl cell={cell} />}
     </DicomViewport>
   )

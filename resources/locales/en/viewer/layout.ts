@@ -2,6 +2,7 @@ export const layout = {
   toolbarLabel: 'Viewport layout',
   cell: 'Viewport {{number}}',
   emptyCell: 'Select or drop a series',
+  otherPatient: 'Another patient',
   preset: {
     '1x1': 'Single viewport',
     '2x1': 'Two viewports side by side',

@@ -2,6 +2,7 @@ export const layout = {
   toolbarLabel: 'Görüntü düzeni',
   cell: 'Görüntü alanı {{number}}',
   emptyCell: 'Bir seri seçin veya buraya bırakın',
+  otherPatient: 'Başka bir hasta',
   preset: {
     '1x1': 'Tek görüntü',
     '2x1': 'Yan yana iki görüntü',
