@@ -56,5 +56,12 @@ export type Lesion = {
   /** How far the user has come in the semi-automatic method, or null before its first step. */
   readonly wizard: Wizard | null
   /** The saved record, and the drawing at the time when it was saved or opened. Null if the lesion is not saved. */
-  readonly saved: { readonly record: VolumeResultRecord; readonly drawing: LesionDrawing } | null
+  readonly saved: SavedLesion | null
+  /**
+   * The saved lesion that was here until the user deleted its drawing or drew another lesion instead, which must not replace it. It
+   * is `saved` again as soon as something is drawn in its place.
+   */
+  readonly former?: SavedLesion | undefined
 }
+
+type SavedLesion = { readonly record: VolumeResultRecord; readonly drawing: LesionDrawing }

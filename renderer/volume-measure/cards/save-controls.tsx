@@ -6,14 +6,13 @@ import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
 import { acceptGhosts } from '../draw/ghosts.ts'
 import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
-import { filledInSlices } from '../measured/slice-gaps.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack, useUnshowable } from '../measured/use-measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 import { presentRecords } from '../saving/build-record.ts'
 import { keepVersion } from '../saving/changed-elsewhere.ts'
 import { renameSaved } from '../saving/delete-saved.ts'
 import { saveLesions, saves } from '../saving/save-lesions.ts'
-import { savedElsewhere, volumeOf } from '../saving/unsaved.ts'
+import { isSavedUnchanged, savedElsewhere, slicesToCheck, volumeOf } from '../saving/unsaved.ts'
 import { saveErrorText, whyNotSavableText } from '../saving/why-not-savable.ts'
 import { useIsOnScreenOnly, useIsSaved, useRecordsOf } from '../saving/use-results.ts'
 import styles from './cards.module.css'
@@ -39,9 +38,8 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const hindrance = whyNotSavableText(lesion, stack)
   const isKept = useIsSaved()
   const unshowable = useUnshowable()
-  const toCheck = () => filledInSlices(lesion, stack).filter((slice) => !unshowable.has(stack.images[slice]!.uid)).length
-  // Whoever draws slice by slice checks the estimates before he saves them with this button. Another hindrance is told first.
-  const filledIn = method === 'slice' && !isKept && !hindrance ? toCheck() : 0
+  // Another hindrance is told first.
+  const filledIn = isKept || hindrance ? 0 : slicesToCheck(lesion, stack, unshowable)
   const whyNot = filledIn > 0 ? t('result.acceptInterpolatedNote', { count: filledIn }) : hindrance
   // While a lesion is being saved, the list is ahead of it.
   const isElsewhere = !isSaving && record !== undefined && savedElsewhere(lesion, [record]) !== undefined
@@ -55,6 +53,13 @@ export function SaveControls({ method, children }: { readonly method: Method; re
     await saveLesions(cell, [lesion.id])
     // The button that had the focus has gone.
     requestAnimationFrame(() => document.activeElement === document.body && card.current?.focus({ preventScroll: true }))
+  }
+  /** Begins the next lesion once this one is saved with all corrections. Otherwise the panel goes on saying why it is not. */
+  const finish = async () => {
+    if (!isKept && !whyNot) await saveLesions(cell, [lesion.id])
+    const now = measuredIn(cell)
+    const saved = now.lesions.find(({ id }) => id === lesion.id)
+    if (saved && isSavedUnchanged(saved, now.stack, savedOf(series))) begin()
   }
 
   return (
@@ -97,7 +102,7 @@ export function SaveControls({ method, children }: { readonly method: Method; re
           showsDetails={showsDetails}
           onShowDetails={setShowsDetails}
           onRename={(name) => renameSaved(series, record, name)}
-          onFinish={begin}
+          onFinish={() => void finish()}
           onExport={(chosen) => presentRecords(chosen, measuredIn(cell))}
           onCopyPng={() => copySavedPicture(cell, record)}
         />

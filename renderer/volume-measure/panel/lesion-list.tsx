@@ -6,17 +6,18 @@ import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, removeLesion, type Lesion } from '../../lesions/index.ts'
 import { WhyLeft } from '../leaving/why-left.tsx'
-import { useMeasured, useMeasuredCell } from '../measured/use-measured-cell.ts'
+import { useMeasured, useMeasuredCell, useUnshowable } from '../measured/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { nameOf } from '../saving/build-record.ts'
 import { saveLesions } from '../saving/save-lesions.ts'
-import { unsavedLesions, volumeOf } from '../saving/unsaved.ts'
+import { slicesToCheck, unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
 import styles from './panel.module.css'
 
 /** Lists the lesions of the cell. The user chooses the one to work on. */
 export function LesionList() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.lesions' })
+  const { t: tResult } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
   const cell = useMeasuredCell()
   const measured = useMeasured()
   const { results } = useStudyResults(measured.series.studyInstanceUID)
@@ -26,9 +27,11 @@ export function LesionList() {
   const unsaved = lesions.length > 1 ? unsavedLesions(measured, results) : []
   /** The lesions that "save all" could not save. The reason is shown for each until it is changed. */
   const [left, setLeft] = useState<readonly Lesion[]>([])
+  const unshowable = useUnshowable()
+  const toCheck = (lesion: Lesion) => slicesToCheck(lesion, measured.stack, unshowable)
   const saveAll = async () => {
     setLeft([])
-    await saveLesions(cell, unsaved.map(({ id }) => id))
+    await saveLesions(cell, unsaved.filter((lesion) => toCheck(lesion) === 0).map(({ id }) => id))
     setLeft(unsaved)
   }
   const activate = (id: string) => {
@@ -64,7 +67,10 @@ export function LesionList() {
           {t('saveAll', { count: unsaved.length })}
         </Button>
       )}
-      {unsaved.filter((lesion) => left.includes(lesion)).map((lesion) => <WhyLeft key={lesion.id} cell={cell} lesion={lesion} />)}
+      {unsaved.filter((lesion) => left.includes(lesion)).map((lesion) => {
+        const count = toCheck(lesion)
+        return <WhyLeft key={lesion.id} cell={cell} lesion={lesion} reason={count > 0 ? tResult('acceptInterpolatedNote', { count }) : undefined} />
+      })}
     </section>
   )
 }

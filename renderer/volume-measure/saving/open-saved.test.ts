@@ -3,6 +3,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { installHost } from '../../../tests/host-stub.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
+import type { Region } from '../../../workers/lesions/region.ts'
 import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { followSaved } from './open-saved.ts'
@@ -40,4 +41,37 @@ test('a drawing that undo brings back from before another window has saved does 
 test('a lesion of which two windows held a version on screen goes on with the record that its own version has got', async () => {
   const record = { ...first, id: 'new', color: 'blue' }
   expect(await after(NOTHING_DRAWN, new Map([['a', record]]))).toMatchObject({ recordId: 'new', color: 'blue', drawing: NOTHING_DRAWN, saved: { record } })
+})
+
+const disc = (x: number): Region => ({ x, y: 2, width: 3, height: 3, resolution: 1, runs: [9], startsWithOne: true })
+const outlined = (...outlines: readonly (readonly [slice: number, x: number])[]): LesionDrawing =>
+  ({ ...NOTHING_DRAWN, regions: new Map(outlines.map(([slice, x]) => [`s${slice}`, disc(x)])) })
+const measuredAt = (x: number): LesionDrawing =>
+  ({ ...NOTHING_DRAWN, lines: { a: { image: 's3', from: [x, 0], to: [x + 5, 0] }, b: { image: 's3', from: [x, -2], to: [x, 2] } }, marks: { first: 's2', last: 's5' } })
+
+test.each<[string, LesionDrawing, LesionDrawing, boolean]>([
+  ['outlines that were corrected', outlined([2, 10], [6, 10]), outlined([2, 12], [3, 40]), true],
+  ['an outline between the old ones', outlined([2, 10], [6, 10]), outlined([4, 11]), true],
+  ['outlines around the old one', outlined([4, 10]), outlined([2, 10], [6, 10]), true],
+  ['a lesion beside the old one', outlined([2, 10], [6, 10]), outlined([2, 20], [4, 20]), false],
+  ['a lesion above the old one', outlined([2, 10], [4, 10]), outlined([6, 10], [7, 10]), false],
+  ['nothing', outlined([2, 10]), NOTHING_DRAWN, false],
+  ['diameters drawn anew', measuredAt(10), measuredAt(12), true],
+  ['diameters of another lesion', measuredAt(10), measuredAt(30), false],
+])('what is drawn after a save replaces the saved lesion only in its place: %s', async (_, drawing, drawn, replaces) => {
+  const series = measuredCell(Array.from({ length: 9 }, (__, slice) => ({
+    filePath: `s${slice}`, sopInstanceUID: `s${slice}`, hasPixelData: true, rows: 64, columns: 64, imagePositionPatient: [0, 0, slice], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+  })))
+  const [lesion] = series.lesions.getState().lesions
+  const opened: Lesion = { ...lesion!, recordId: later.id, drawing, saved: { record: later, drawing } }
+  const show = (change: Partial<Lesion>) => {
+    series.lesions.setState(({ lesions: [now] }) => ({ lesions: [{ ...now!, ...change }] }))
+    followSaved(series)
+    return series.lesions.getState().lesions[0]!
+  }
+  show(opened)
+  const now = show({ drawing: drawn })
+  expect([now.saved !== null, now.recordId === later.id]).toEqual([replaces, replaces])
+  // Undo brings the saved lesion back.
+  expect(show({ drawing })).toEqual({ ...opened, former: undefined })
 })

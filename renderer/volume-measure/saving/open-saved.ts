@@ -8,6 +8,7 @@ import { reportFailure } from '../measured/report-failure.ts'
 import { finishedWizard } from '../measured/threshold-params.ts'
 import { drawingOfSaved, interpolatedWhenSaved } from '../results/saved-drawing.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
+import { isSameLesion } from './same-lesion.ts'
 import { saves } from './save-lesions.ts'
 import { wayToOpen } from './saved-rows.ts'
 import { savedElsewhere } from './unsaved.ts'
@@ -56,10 +57,18 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
     ? addLesion(now, id)
     : { ...changeLesion(now, way.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
   const wizard = method === 'auto' ? finishedWizard(drawing.grownBy, drawing.regions.size, isCt(before.series.modality)) : null
-  const opened = { recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing } }
+  const opened = { recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing }, former: undefined }
   cell.lesions.setState(changeLesion(list, id, (lesion) =>
     ({ ...lesion, ...opened, interpolates: interpolatedWhenSaved(record, drawing, before.stack) ?? true })))
   return id
+}
+
+/** What changes of a lesion once its drawing shows another one than it was saved with, or shows that again. */
+function parted({ drawing, saved, former }: Lesion, { lesions, stack }: Measured, results: readonly VolumeResultRecord[]): Partial<Lesion> | undefined {
+  if (saved) return isSameLesion(drawing, saved.drawing, stack) ? undefined : { recordId: crypto.randomUUID(), saved: null, former: saved }
+  // The saved lesion may have been deleted since, or opened beside this one.
+  const isFree = former && results.some(({ id }) => id === former.record.id) && lesions.every((other) => other.saved?.record.id !== former.record.id)
+  return isFree && isSameLesion(drawing, former.drawing, stack) ? { recordId: former.record.id, saved: former, former: undefined } : undefined
 }
 
 /**
@@ -67,11 +76,16 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
  * are until he has chosen a version.
  */
 export function followSaved(cell: MeasuredCell): void {
-  const { lesions, series, stack } = measuredIn(cell)
+  const measured = measuredIn(cell)
+  const { lesions, series, stack } = measured
   const { results, separated } = resultsOfStudy(series.studyInstanceUID).state.getState()
   const change = (id: string, to: Partial<Lesion>) => cell.lesions.setState((state) => changeLesion(state, id, (lesion) => ({ ...lesion, ...to })))
-  for (const { id, drawing, interpolates, saved } of lesions) {
-    if (!saved || saves.getState().running.has(id)) continue
+  for (const lesion of lesions) {
+    const { id, drawing, interpolates, saved } = lesion
+    if (saves.getState().running.has(id)) continue
+    const apart = parted(lesion, measured, results)
+    if (apart) change(id, apart)
+    if (!saved || apart) continue
     const own = separated.get(saved.record.id)
     if (own?.createdAt === saved.record.createdAt) {
       change(id, { recordId: own.id, color: own.color, saved: { ...saved, record: own } })

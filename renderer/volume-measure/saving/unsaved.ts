@@ -1,7 +1,8 @@
 /** Tells which lesions have unsaved changes, and whether a lesion can be saved. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { activeLesion, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
+import { activeLesion, type ImageUid, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
 import { abcFiguresOf, isInPixels, sliceVolumeOf } from '../measured/lesion-figures.ts'
+import { filledInSlices } from '../measured/slice-gaps.ts'
 import type { Stack } from '../measured/stack.ts'
 
 export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
@@ -86,3 +87,10 @@ export function whyNotSavable(lesion: Lesion, stack: Stack): Hindrance | undefin
   if (isInPixels(lesion.drawing, stack)) return 'noPixelSpacing'
   return volumeOf(lesion, stack) === undefined ? 'incomplete' : undefined
 }
+
+/**
+ * How many estimated slices the user has not checked yet. Whoever draws slice by slice does so before he saves. Nobody can check those that
+ * cannot be shown.
+ */
+export const slicesToCheck = (lesion: Lesion, stack: Stack, unshowable: ReadonlySet<ImageUid>): number =>
+  methodOf(lesion) === 'slice' ? filledInSlices(lesion, stack).filter((slice) => !unshowable.has(stack.images[slice]!.uid)).length : 0
