@@ -84,7 +84,7 @@ export function createDiscFill(feed: ScanFeed, onSeriesRead: (seriesUID: string)
       focus.countStray(group)
       const parsed = bytes && parseHeaderOfBytes(file, bytes).instance
       if (parsed) {
-        void feed.putHeader(parsed)
+        feed.putHeader(parsed)
         group.rows = undefined
       }
       // A file that a scratched disc refused at first may still be read later.

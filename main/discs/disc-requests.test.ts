@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { CdFillStatus, CdOpenResult, OpenReadStats, ScanPartial, ScanProgress } from '#shared/studies/scan-records.ts'
@@ -35,6 +35,11 @@ let progress: ScanProgress[]
 let told: Readonly<Record<string, unknown[]>>
 
 const disc = (...names: string[]) => path.join(folder, 'disc', ...names)
+/** Puts another disc in. A folder made anew where one was deleted could pass for the same. */
+async function exchangeDisc(files: Parameters<typeof writeFiles>[1]): Promise<void> {
+  await rename(disc(), path.join(folder, 'taken out'))
+  await writeFiles(disc(), files)
+}
 const send = (event: string, payload: unknown) => void told[event]?.push(payload)
 const ask = <T>(channel: string, argument?: unknown, window = 1) => answerRequest({ id: window, send }, window, channel, [argument]) as Promise<T>
 const fillStatus = () => ask<CdFillStatus>('dicom:getCdFillStatus')
@@ -204,11 +209,11 @@ test.each(['dicom:scanCdMount', 'dicom:scanFolder'])('nothing of a disc that is 
   gate = new Promise<void>((resolve) => (open = resolve))
   await grantPath(disc())
   await ask(channel, disc())
-  await writeFiles(disc(), { DICOMDIR: makeDicomdir([{ path: 'A/1' }]), 'A/1': makeDicom({ SeriesNumber: 7, PatientName: 'Second' }), 'C/1': makeDicom({ SeriesNumber: 8, PatientName: 'Second' }) })
+  await exchangeDisc({ DICOMDIR: makeDicomdir([{ path: 'A/1' }]), 'A/1': makeDicom({ SeriesNumber: 7, PatientName: 'Second' }), 'C/1': makeDicom({ SeriesNumber: 8, PatientName: 'Second' }) })
   open()
   await vi.waitFor(() => expect(partials.at(-1)).toMatchObject({ phase: 'complete', dicomFiles: 9 }), 20_000)
   expect(partials.flatMap(({ instances }) => instances).filter(({ patientName }) => patientName === 'Second')).toEqual([])
-  expect(new Set(told['fs:sourceChanged'])).toEqual(new Set(['replaced']))
+  expect(told['fs:sourceChanged']).toContain('replaced')
 })
 
 test.each([
@@ -219,10 +224,7 @@ test.each([
     Object.fromEntries(makeSeries({ slices: 3 }, { PatientName, SeriesNumber }).map((attributes, index) => [`IM${index + 1}`, makeDicom(attributes)]))
   await writeFiles(disc(), { ...more, ...discOf('First', 1) })
   const readFile = async (file: string) => {
-    if (file === disc('IM2')) {
-      await rm(disc(), { recursive: true })
-      await writeFiles(disc(), { ...more, ...discOf('Second', 2) })
-    }
+    if (file === disc('IM2')) await exchangeDisc({ ...more, ...discOf('Second', 2) })
     return readFileBytes(file)
   }
   setDiscDrives({ list: async () => mounts, readFile, readHeader: parseFileHeader })

@@ -13,10 +13,10 @@ import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
 import { FEED_INTERVAL_MS, openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
+import { openSources } from '../scan/opened-source.ts'
 import { listDicomdir } from '../scan/scan-folder.ts'
 import { createOmissionList, type OmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
-import { watchDisc } from '../scan/watch-disc.ts'
 import { createBatchLog } from './batch-log.ts'
 import { readHeaderFromDrive } from './disc-drives.ts'
 import { createDiscFill, type DiscFill } from './disc-fill.ts'
@@ -91,7 +91,7 @@ async function readListed({ records, missingFiles }: DicomdirContents, disc: Ope
  */
 async function readOthers(listed: number, disc: OpenDisc, fill: DiscFill, feed: ScanFeed, options: ScanOptions): Promise<void> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
-  if (!(await feed.isSameDisc())) return
+  if (!(await feed.look())(disc.mountPath)) return
   const known = { count: listed, has: (file: string) => feed.get(file) !== undefined }
   try {
     await readFiles(await listDisc(disc, { maxFiles, known }, feed.omissions, { signal }), disc, fill, feed, signal)
@@ -122,9 +122,9 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
 /** Without a DICOMDIR each file of the disc is read to find out what it is. */
 async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: FolderListings): Promise<ScanResult> {
   const omissions = createOmissionList()
+  const sources = await openSources([disc.mountPath])
   const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options)
-  const isSameDisc = await watchDisc(disc.mountPath, ...files.slice(0, 1))
-  const feed = openScanFeed(disc.mountPath, options, files.length, omissions, isSameDisc)
+  const feed = openScanFeed(disc.mountPath, options, sources, files.length, omissions)
   const fill = createDiscFill(feed)
   let rejectedFiles = 0
   await reportFill(disc, fill, feed, options, async () => {
@@ -158,13 +158,14 @@ async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFil
   for (const file of files) {
     // The start of a file tells whether the rest is worth reading: discs also hold programs.
     const { instance, refusal } = await readHeaderFromDrive(file)
-    const isTaken = instance !== undefined && (await feed.putHeader(instance))
+    if (instance) feed.putHeader(instance)
+    await feed.settled()
     signal.throwIfAborted()
     const listed = feed.get(file)
     if (!instance && listed) feed.put({ ...listed, isDamaged: true })
     else if (!instance) feed.omissions.refuse(file, refusal)
-    if (!isTaken && !listed) rejectedFiles++
-    if (isTaken && fill.add(instance)) await disc.readAhead(file).catch(() => undefined)
+    if (!listed) rejectedFiles++
+    if (instance && listed && !listed.isUnread && fill.add(listed)) await disc.readAhead(file).catch(() => undefined)
     else feed.countFile()
   }
   return rejectedFiles

@@ -80,12 +80,12 @@ export async function hasGrown(filePath: string, length: number): Promise<boolea
   return true
 }
 
-/** Fills the cache while the pages ask for nothing. */
-export async function readAhead(filePath: string, signal: AbortSignal): Promise<void> {
+/** Fills the cache while the pages ask for nothing. Answers undefined once the signal has fired. */
+export async function readAhead(filePath: string, signal: AbortSignal): Promise<Uint8Array | undefined> {
   while (!signal.aborted && !isQuiet()) {
     await new Promise((resolve) => setTimeout(resolve, QUIET_MS))
   }
-  if (!signal.aborted) await readOnce(filePath, () => true)
+  return signal.aborted ? undefined : readOnce(filePath, () => true)
 }
 
 function isQuiet(): boolean {

@@ -46,7 +46,7 @@ export type DicomdirContents = {
   /** One record for each file that exists, in the order of the directory. */
   readonly records: readonly InstanceRecord[]
   /** Files that the directory names and the disc lacks. */
-  readonly missingFiles: readonly { readonly filePath: string; readonly sopInstanceUID?: string }[]
+  readonly missingFiles: readonly Pick<InstanceRecord, 'filePath' | 'sopInstanceUID' | 'seriesInstanceUID'>[]
 }
 
 /** Reads the list of files that a disc brings along. Fails when it cannot be read. */
@@ -70,11 +70,12 @@ async function locate(entries: readonly Entry[], base: string): Promise<Dicomdir
   const records = new Map<string, InstanceRecord>()
   const missingFiles: DicomdirContents['missingFiles'][number][] = []
   for (const { fileId, record } of entries) {
+    const { sopInstanceUID, seriesInstanceUID } = record
     if (stretch.isOver()) await stretch.next()
     // Some discs were mastered with the drive letter of the writer's own drive.
     const names = /^[a-z]:$/i.test(fileId[0] ?? '') ? fileId.slice(1) : fileId
     const filePath = await finder.find(names)
-    if (!filePath) missingFiles.push({ filePath: path.join(base, ...names), sopInstanceUID: record.sopInstanceUID })
+    if (!filePath) missingFiles.push({ filePath: path.join(base, ...names), sopInstanceUID, seriesInstanceUID })
     else if (!records.has(filePath)) records.set(filePath, { filePath, ...record, hasPixelData: record.kind === undefined })
   }
   return { records: [...records.values()], missingFiles }

@@ -6,7 +6,7 @@ import { reportMainIssue } from '../core/issue-reporter.ts'
 import { logDisc } from '../files/disc-log.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
-import { prefetchImages } from './folder-prefetch.ts'
+import { readImagesAhead } from './folder-prefetch.ts'
 import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import type { ScanFeed } from './scan-feed.ts'
@@ -38,7 +38,7 @@ export async function readHeadersOfDicomdir(
     keepIncompleteFiles(feed, signal)
     // `skippedCdReads` is always 0, because the header of every file is read.
     logDisc('enrich complete', { ms: performance.now() - started, files: listed.length, skippedCdReads: 0, parsedFiles, profile })
-    await prefetchImages(feed.records(), signal, options.onPrefetch)
+    await readImagesAhead(feed, options)
   } catch (error) {
     if (!signal.aborted) throw error
   }
@@ -49,7 +49,9 @@ export function refuseMissing(missingFiles: DicomdirContents['missingFiles'], fe
   if (missingFiles.length === 0) return
   const found = new Set<string | undefined>()
   for (const { sopInstanceUID } of feed.records()) if (sopInstanceUID) found.add(sopInstanceUID)
-  for (const { filePath, sopInstanceUID } of missingFiles) if (!found.has(sopInstanceUID)) feed.omissions.refuse(filePath, 'missing')
+  for (const { filePath, sopInstanceUID, seriesInstanceUID } of missingFiles) {
+    if (!found.has(sopInstanceUID)) feed.omissions.refuse(filePath, 'missing', seriesInstanceUID)
+  }
 }
 
 /** Answers how many of the files could be read. */
@@ -60,7 +62,7 @@ async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, sig
   const batches = [...bySeries.values()].toSorted((a, b) => b.length - a.length)
   await readHeaders<InstanceRecord>(batches, signal, (record, { instance }) => {
     // A file whose header cannot be read stays listed as damaged, and the page that opens it says what is wrong.
-    if (instance) void feed.putHeader(instance)
+    if (instance) feed.putHeader(instance)
     else feed.put({ ...record, isDamaged: true })
     if (instance) parsedFiles++
     feed.countFile()
@@ -74,11 +76,11 @@ async function readListed(listed: readonly InstanceRecord[], feed: ScanFeed, sig
 
 async function readUnlisted(folder: string, limits: Parameters<typeof listFiles>[1], feed: ScanFeed, signal: AbortSignal): Promise<void> {
   const { omissions } = feed
-  if (!(await feed.isSameDisc())) return
+  if (!(await feed.look())(folder)) return
   try {
     await readHeaders(listFiles([folder], limits, omissions), signal, ({ filePath }, { instance, refusal }) => {
       if (!instance) return omissions.refuse(filePath, refusal)
-      void feed.putHeader(instance)
+      feed.putHeader(instance)
       feed.countFile()
     })
     await feed.settled()

@@ -1,39 +1,60 @@
 /** Reads the images of a scanned folder into memory, for as long as there is room. */
 import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { isSameObject } from '#shared/images/listed-object.ts'
 import type { CdFillRow } from '#shared/studies/scan-records.ts'
 import { startStretch } from '../core/host-stretch.ts'
+import { objectInFile } from '../files/object-in-file.ts'
 import { isFileReadCacheNearlyFull } from '../files/read-cache.ts'
 import { readAhead } from '../files/whole-file-read.ts'
+import type { ScanFeed } from './scan-feed.ts'
+import type { ScanOptions } from './scan-options.ts'
 
 const READERS = 2
 const ROWS_INTERVAL_MS = 250
 
-type Series = { readonly files: string[]; loaded: number; failed: number }
+type Series = { readonly images: InstanceRecord[]; loaded: number; failed: number }
 
-/** Ends when the signal fires. `onRows` hears how much of each series is in memory. */
+/** Reads ahead what the scan has found, and tells the window which series have lost images to a program that has rewritten their files since. */
+export async function readImagesAhead(feed: ScanFeed, { signal, onPrefetch }: ScanOptions): Promise<void> {
+  const cut = await prefetchImages(feed.records(), signal, onPrefetch)
+  if (cut.size === 0 || signal.aborted) return
+  for (const seriesUID of cut) feed.omissions.cut(seriesUID)
+  await feed.flush('complete')
+}
+
+/**
+ * Ends when the signal fires. `onRows` hears how much of each series is in memory. Answers the series that lack images by now: those
+ * of files that hold something else than is listed, and those that it belongs to.
+ */
 export async function prefetchImages(
   records: Iterable<InstanceRecord>,
   signal: AbortSignal,
   onRows: (rows: readonly CdFillRow[]) => void = () => {},
-): Promise<void> {
+): Promise<ReadonlySet<string>> {
+  const cut = new Set<string>()
   const seriesByUid = await groupImages(records)
-  if (seriesByUid.size === 0) return
+  if (seriesByUid.size === 0) return cut
   const sendRows = () => {
     if (signal.aborted) return
     onRows(
-      [...seriesByUid].map(([seriesUID, { files, loaded, failed }]) => ({
-        seriesUID, loaded, total: files.length, ...(failed > 0 && { failed }),
+      [...seriesByUid].map(([seriesUID, { images, loaded, failed }]) => ({
+        seriesUID, loaded, total: images.length, ...(failed > 0 && { failed }),
       })),
     )
   }
 
-  const waiting = filesOf(seriesByUid.values())
+  const waiting = imagesOf(seriesByUid.values())
   const reader = async () => {
-    for (const { series, filePath } of waiting) {
+    for (const { series, image } of waiting) {
       if (signal.aborted || isFileReadCacheNearlyFull()) return
       // The page that opens the file will get the error.
-      await readAhead(filePath, signal).then(() => series.loaded++, () => series.failed++)
+      const bytes = await readAhead(image.filePath, signal).catch(() => undefined)
+      if (signal.aborted) return
+      const held = bytes && objectInFile(bytes)
+      if (held && isSameObject(image, held)) series.loaded++
+      else series.failed++
+      if (held && !isSameObject(image, held)) for (const { seriesInstanceUID } of [image, held]) if (seriesInstanceUID) cut.add(seriesInstanceUID)
     }
   }
 
@@ -42,8 +63,9 @@ export async function prefetchImages(
   await Promise.all(Array.from({ length: READERS }, reader))
   clearInterval(timer)
   // Images that do not fit into memory are read when the user opens them. They count as loaded, so that the progress ends.
-  for (const series of seriesByUid.values()) series.loaded = series.files.length - series.failed
+  for (const series of seriesByUid.values()) series.loaded = series.images.length - series.failed
   sendRows()
+  return cut
 }
 
 async function groupImages(records: Iterable<InstanceRecord>): Promise<Map<string, Series>> {
@@ -51,15 +73,15 @@ async function groupImages(records: Iterable<InstanceRecord>): Promise<Map<strin
   const stretch = startStretch()
   for (const record of records) {
     if (stretch.isOver()) await stretch.next()
-    const { filePath, seriesInstanceUID } = record
+    const { seriesInstanceUID } = record
     if (!seriesInstanceUID || !isDisplayableInstance(record)) continue
     const series = groups.get(seriesInstanceUID)
-    if (series) series.files.push(filePath)
-    else groups.set(seriesInstanceUID, { files: [filePath], loaded: 0, failed: 0 })
+    if (series) series.images.push(record)
+    else groups.set(seriesInstanceUID, { images: [record], loaded: 0, failed: 0 })
   }
   return groups
 }
 
-function* filesOf(groups: Iterable<Series>): Generator<{ series: Series; filePath: string }> {
-  for (const series of groups) for (const filePath of series.files) yield { series, filePath }
+function* imagesOf(groups: Iterable<Series>): Generator<{ series: Series; image: InstanceRecord }> {
+  for (const series of groups) for (const image of series.images) yield { series, image }
 }

@@ -11,7 +11,6 @@ import { dropCachedFile } from '../files/read-cache.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import type { ScanFeed } from './scan-feed.ts'
-import { holdsListedFiles } from './watch-disc.ts'
 
 type EndedScan = {
   readonly feed: ScanFeed
@@ -66,8 +65,11 @@ async function readChanged({ feed, signal, files }: EndedScan): Promise<void> {
     // One that is listed already gains nothing before it is whole.
     if (instance && (!instance.isDamaged || !feed.get(instance.filePath))) found.push(instance)
   })
-  if (found.length === 0 || !((await holdsListedFiles(feed.records())) ?? (await feed.isSameDisc()))) return
-  for (const instance of found) {
+  if (found.length === 0) return
+  const isFromSource = await feed.look()
+  const added = found.filter(({ filePath }) => isFromSource(filePath))
+  if (added.length === 0) return
+  for (const instance of added) {
     if (!instance.isDamaged) files.delete(instance.filePath)
     feed.omissions.admit(instance.filePath)
     feed.put(mergeInstance(feed.get(instance.filePath), instance))

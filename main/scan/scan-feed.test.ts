@@ -41,10 +41,11 @@ test('a long list leaves in portions, the last of which ends the scan', async ()
 
 test('what the DICOMDIR does not name is listed only if its disc is still there after the file was read', async () => {
   let disc = 'first'
-  const feed = openScanFeed('/scan', { signal: new AbortController().signal }, 0, undefined, async () => disc === 'first')
-  const put = (name: string) => feed.putHeader(image(name))
-  expect(await Promise.all([put('a'), put('b')])).toEqual([true, true])
-  const late = put('c')
+  const feed = openScanFeed('/scan', { signal: new AbortController().signal }, [{ folder: '/scan', isSame: async () => disc === 'first' }])
+  for (const name of ['a', 'b']) feed.putHeader(image(name))
+  await feed.settled()
+  feed.putHeader(image('c'))
   disc = 'second'
-  expect([await late, await put('d'), [...feed.records()].length]).toEqual([false, false, 2])
+  await feed.settled()
+  expect([...feed.records()].map(({ filePath }) => filePath)).toEqual(['/scan/a', '/scan/b'])
 })

@@ -1,11 +1,14 @@
 /** Tells the page what a running scan finds: often enough to follow, but not for each file. */
+import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isSameObject } from '#shared/images/listed-object.ts'
 import { MAX_RECORDS_PER_PARTIAL } from '#shared/settings/limits.ts'
 import type { ScanCounts, ScanPartial } from '#shared/studies/scan-records.ts'
+import { isUnderRoot } from '../access/path-key.ts'
 import { tellReplaced } from '../files/source-changes.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import { createFoundRecords } from './found-records.ts'
+import { findSource, type OpenedSource } from './opened-source.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'
 
@@ -15,14 +18,14 @@ export type ScanFeed = {
   /** Adds the record of a file. It replaces an earlier one of the same file. */
   put(record: InstanceRecord): void
   /**
-   * Adds what the header of a file says, over what the DICOMDIR says of it. Answers false if the file is that of another disc. The
-   * one that was meant is then refused, unless the DICOMDIR has listed it.
+   * Adds what the header of a file says, over what the DICOMDIR says of it. What the DICOMDIR does not confirm is held back until the
+   * list is sent: if its source is no longer the same then, the file that was meant is refused, unless the DICOMDIR has listed it.
    */
-  putHeader(header: InstanceRecord): Promise<boolean>
-  /** False, which the window is told, if another disc or stick is in the place of the one that the scan began with. */
-  isSameDisc(): Promise<boolean>
+  putHeader(header: InstanceRecord): void
+  /** Answers of which files the source is still the one that was opened. The window is told of each that is not. */
+  look(): Promise<(filePath: string) => boolean>
   /** Settles once all headers put so far are in the list or refused. */
-  settled(): Promise<unknown>
+  settled(): Promise<void>
   get(filePath: string): InstanceRecord | undefined
   records(): IterableIterator<InstanceRecord>
   /** Call once for each file that the scan has dealt with, whatever it holds. */
@@ -40,9 +43,9 @@ export type ScanFeed = {
 export function openScanFeed(
   folderPath: string,
   { signal, onProgress, onPartial }: ScanOptions,
+  sources: readonly OpenedSource[] = [],
   announcedFiles?: number,
   omissions = createOmissionList(),
-  hasSameDisc = async () => true,
 ): ScanFeed {
   const found = createFoundRecords()
   const unsent: InstanceRecord[] = []
@@ -52,25 +55,44 @@ export function openScanFeed(
   let totalFiles = 0
   let isDelta = false
   let isSlow = false
+  let hasImage = false
   let lastSent = -Infinity
   let timer: NodeJS.Timeout | undefined
-  /** Headers that the DICOMDIR does not confirm. */
-  const doubtful = new Set<Promise<boolean>>()
-  const settled = () => Promise.all(doubtful)
+  const sourceOf = findSource(sources)
+  /** Headers read since the last look at their source. It must be after they were read, or a stick could be exchanged in between. */
+  const unconfirmed = new Map<OpenedSource | undefined, InstanceRecord[]>()
+  let confirming = Promise.resolve()
 
-  const isSameDisc = async () => {
-    const isSame = await hasSameDisc()
-    if (!isSame && !signal.aborted) tellReplaced(folderPath)
-    return isSame
+  /** Those found in the source so far. While there are none, the files of the other sources have to tell: they may be folders of one stick. */
+  const listedIn = ({ folder }: OpenedSource) => {
+    const own = [...found.all()].filter(({ filePath }) => isUnderRoot(filePath, folder))
+    return own.length > 0 ? own : found.all()
   }
 
-  let look: Promise<boolean> | undefined
-  /** Looks once for all headers that have just been read together. It must be after they were read, or the disc could change in between. */
-  const isStillSameDisc = () =>
-    (look ??= Promise.resolve().then(() => {
-      look = undefined
-      return isSameDisc()
-    }))
+  const isSame = async (source: OpenedSource | undefined) => {
+    if (!source || (await source.isSame(() => listedIn(source)))) return true
+    omissions.lose(source.folder)
+    if (!signal.aborted) tellReplaced(source.folder)
+    return false
+  }
+
+  const look = async () => {
+    const same = new Set<OpenedSource | undefined>(sources)
+    await Promise.all(sources.map(async (source) => (await isSame(source)) || same.delete(source)))
+    return (filePath: string) => sources.length === 0 || same.has(sourceOf(filePath))
+  }
+
+  const confirmWaiting = async () => {
+    const waiting = [...unconfirmed]
+    unconfirmed.clear()
+    for (const [isListed, headers] of await Promise.all(waiting.map(async ([source, headers]) => [await isSame(source), headers] as const))) {
+      for (const header of headers) {
+        if (isListed) add(header)
+        else if (!found.get(header.filePath)) omissions.refuse(header.filePath, 'unreadable')
+      }
+    }
+  }
+  const settled = () => (confirming = confirming.then(confirmWaiting))
 
   const counts = () => ({ folderPath, totalFiles, ...found.counts() })
 
@@ -95,12 +117,17 @@ export function openScanFeed(
   const send = () => {
     timer = undefined
     lastSent = performance.now()
+    if (unconfirmed.size > 0) void settled().then(sendFound)
+    else sendFound()
+  }
+
+  const sendFound = () => {
     if (signal.aborted) return
     // A partial also holds the figures of a progress message.
     if (unsent.length > 0 || enrichedSeriesUIDs.length > 0) sendPartial('metadata', takeUnsent())
     else sendProgress()
     // The rest is sent a moment later, so that the host can answer other requests in between.
-    if (unsent.length > 0) timer = setTimeout(send)
+    if (unsent.length > 0) sendNow()
   }
 
   const sendSoon = () => {
@@ -112,13 +139,21 @@ export function openScanFeed(
     timer = setTimeout(send)
   }
 
-  const put = (record: InstanceRecord) => {
-    const hadImages = found.counts().displayableFiles > 0
+  const add = (record: InstanceRecord) => {
     found.put(record)
     unsent.push(record)
+  }
+
+  const sendFor = (record: InstanceRecord) => {
+    if (hasImage || !record.seriesInstanceUID || !isDisplayableInstance(record)) return sendSoon()
     // The user waits for the first image, so it is not kept back.
-    if (!hadImages && found.counts().displayableFiles > 0) sendNow()
-    else sendSoon()
+    hasImage = true
+    sendNow()
+  }
+
+  const put = (record: InstanceRecord) => {
+    add(record)
+    sendFor(record)
   }
 
   return {
@@ -127,23 +162,18 @@ export function openScanFeed(
     records: found.all,
     get: found.get,
     put,
-    async putHeader(header) {
+    putHeader(header) {
       const listed = found.get(header.filePath)
-      if (listed && isSameObject(listed, header)) {
-        put(mergeInstance(listed, header))
-        return true
-      }
+      if (listed && isSameObject(listed, header)) return put(mergeInstance(listed, header))
       // Either the DICOMDIR is wrong or incomplete, or the user has changed the disc while it was read.
-      const decided = isStillSameDisc().then((isSame) => {
-        if (isSame) put(header)
-        else if (!listed) omissions.refuse(header.filePath, 'unreadable')
-        doubtful.delete(decided)
-        return isSame
-      })
-      doubtful.add(decided)
-      return decided
+      const source = sourceOf(header.filePath)
+      const waiting = unconfirmed.get(source) ?? []
+      if (waiting.push(header) === 1) unconfirmed.set(source, waiting)
+      // To list them all at the end of a quick scan would make it longer.
+      if (waiting.length === MAX_RECORDS_PER_PARTIAL) void settled()
+      sendFor(header)
     },
-    isSameDisc,
+    look,
     settled,
     countFile() {
       totalFiles++
@@ -162,7 +192,8 @@ export function openScanFeed(
       sendProgress()
     },
     async flush(phase) {
-      await settled()
+      // A series may also lack files that were never found, because their source had gone by then.
+      await Promise.all([settled(), phase === 'complete' && look()])
       clearTimeout(timer)
       timer = undefined
       for (;;) {

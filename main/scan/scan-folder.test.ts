@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs'
+import { renameSync, writeFileSync } from 'node:fs'
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -114,7 +114,7 @@ describe('names what it leaves out', () => {
     ['a folder of links', { a: link('/x/1'), b: link('/x/2') }, { a: 'link', b: 'link' }],
     ['a link among images, not one among programs', { 1: slice(1), 2: link('/x/2'), 'bin/java': link('/x/java') }, { 2: 'link' }],
     ['an archive where nothing else is', { 'a/1.zip': zip }, { 'a/1.zip': 'archive' }],
-    ['not an archive beside images', { 1: slice(1), 'other.zip': zip }, {}],
+    ['an archive beside images, not one among programs', { 1: slice(1), 'other.zip': zip, 'bin/library.zip': zip }, { 'other.zip': 'archive' }],
     ['an empty file among images, not one among programs', { 1: slice(1), 2: new Uint8Array(), 'bin/lock': new Uint8Array(), 'b/3.dcm': new Uint8Array() }, { 2: 'empty', 'b/3.dcm': 'empty' }],
     ['nothing of what systems add to a drive', { 1: slice(1), '._1.dcm': zip, '__MACOSX/2.dcm': zip, '$RECYCLE.BIN/S-1/3': slice(3), '.Trash-1000/files/4': slice(4), '.Trashes/501/5.dcm': damaged, 'System Volume Information/6.dcm': damaged, 'lost+found/#7': damaged }, {}],
     ['files beyond the limit', { 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
@@ -174,6 +174,33 @@ test.each([
   const { refusedFiles } = await scanFolders(opened.map((name) => path.join(stick, name)), { ...options, onPartial })
   expect(new Set([...records.values()].map(({ patientName }) => patientName))).toEqual(new Set(['First']))
   expect([refusedFiles! > 0, records.size + refusedFiles!]).toEqual([true, 400])
+})
+
+test('when a series is moved away during the scan, all others stay whole, and only that one counts as cut', async () => {
+  const series = (name: string, images: number) => Object.fromEntries(Array.from({ length: images }, (_, index) => [`${name}/${index}`, slice(index, { SeriesInstanceUID: name })]))
+  // The scan reads in portions, and has some of the first series when that goes.
+  await writeFiles(folder, { ...series('1', 600), ...series('2', 200) })
+  const { options, records } = listen()
+  const onPartial = (partial: ScanPartial) => {
+    options.onPartial!(partial)
+    if (!partial.isDelta) renameSync(path.join(folder, '1'), `${folder}-moved`)
+  }
+  const { cutSeriesUIDs } = await scanFolder(folder, { ...options, onPartial })
+  await rm(`${folder}-moved`, { recursive: true })
+  const listed = [...records.values()].map(({ seriesInstanceUID }) => seriesInstanceUID)
+  expect([listed.includes('1'), listed.filter((uid) => uid === '2').length, cutSeriesUIDs]).toEqual([true, 200, ['1']])
+})
+
+test('a program that rewrites files during the scan leaves neither their old series nor the new one complete', async () => {
+  setAllowedReadRoots([folder])
+  await writeFiles(folder, { 1: slice(1, { SeriesInstanceUID: '1' }), 2: slice(2, { SeriesInstanceUID: '2' }), 3: slice(3, { SeriesInstanceUID: '3' }) })
+  const { options, partials } = listen()
+  const rewrite = (partial: ScanPartial) => {
+    options.onPartial!(partial)
+    if (!partial.isDelta) writeFileSync(path.join(folder, '1'), slice(1, { SeriesInstanceUID: '2' }))
+  }
+  await scanFolder(folder, { ...options, onPartial: rewrite })
+  await vi.waitFor(() => expect(new Set(partials.at(-1)?.cutSeriesUIDs)).toEqual(new Set(['1', '2'])), 20_000)
 })
 
 test('stops at the file limit and says so', async () => {

@@ -10,12 +10,12 @@ import { readDicomdir } from '../headers/dicomdir.ts'
 import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
-import { prefetchImages } from './folder-prefetch.ts'
+import { readImagesAhead } from './folder-prefetch.ts'
 import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
+import { openSources } from './opened-source.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
-import { holdsListedFiles, watchDisc } from './watch-disc.ts'
 
 /** With a DICOMDIR the scan lists the files that it names at once, and reads them afterwards. Otherwise it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
@@ -32,16 +32,11 @@ export function scanFolders(folders: readonly string[], options: ScanOptions): P
 async function walkFolders(folders: readonly string[], options: ScanOptions, listings?: FolderListings): Promise<ScanResult> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
   const tops = withoutNested(folders).map((folder) => path.resolve(folder))
-  // A stick can be exchanged while it is read. Of several folders one can go alone, and the files of the others are still wanted.
-  const confirmed = new Map<string, string>()
-  const looks = tops.length > 1 ? tops.map((top) => watchDisc(top)) : []
-  const isOneAsBefore = async () => (await Promise.all(looks.map(async (look) => (await look)()))).includes(true)
-  const isSameStick = async () => (await isOneAsBefore()) || ((await holdsListedFiles(feed.records(), confirmed)) ?? true)
-  const feed = openScanFeed(folders[0] ?? '', options, undefined, undefined, isSameStick)
+  const feed = openScanFeed(folders[0] ?? '', options, await openSources(tops))
   const { omissions } = feed
   let rejectedFiles = 0
   await readHeaders(listFiles(tops, { maxFiles, listings }, omissions), signal, ({ filePath }, { instance, refusal }) => {
-    if (instance) void feed.putHeader(instance)
+    if (instance) feed.putHeader(instance)
     else {
       rejectedFiles++
       omissions.refuse(filePath, refusal)
@@ -51,8 +46,8 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
   await feed.flush('complete')
   keepIncompleteFiles(feed, signal)
   // While it waits for this answer, the window does not listen to what is told of a source.
-  void feed.isSameDisc()
-  void prefetchImages(feed.records(), signal, options.onPrefetch)
+  void feed.look()
+  void readImagesAhead(feed, options)
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
 }
 
@@ -79,7 +74,7 @@ export async function listDicomdir(
   const { maxFiles = MAX_SCAN_FILES } = options
   const dicomdir = await findDicomdir(path.resolve(folder), listings)
   if (!dicomdir) return undefined
-  const isSameDisc = await watchDisc(dicomdir)
+  const sources = await openSources([folder])
   const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: [] }))
   if (named.length === 0) {
     reportMainIssue('dicomdir_read_failed')
@@ -87,7 +82,7 @@ export async function listDicomdir(
   }
   const records = named.slice(0, maxFiles)
   const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
-  const feed = openScanFeed(folder, options, records.length, undefined, isSameDisc)
+  const feed = openScanFeed(folder, options, sources, records.length)
   if (named.length > maxFiles) {
     warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)
     feed.omissions.stopAt(maxFiles)

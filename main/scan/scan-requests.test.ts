@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { ScanPartial } from '#shared/studies/scan-records.ts'
@@ -89,12 +89,14 @@ test('files of another stick do not join the list in the place of those that cou
   await grantPath(folder)
   await ask('dicom:scanFolder', folder)
   const before = partials.length
-  const other = (InstanceNumber: number) => makeDicom({ InstanceNumber, SeriesInstanceUID: '1.2.9', PatientName: 'Second' })
-  await writeFiles(folder, { 'a/1': other(1), 'b/2': other(2), 'b/empty': other(3) })
+  await rename(folder, `${folder} pulled out`)
+  await writeFiles(folder, { 'b/empty': makeDicom({ InstanceNumber: 3, SeriesInstanceUID: '1.2.9', PatientName: 'Second' }) })
   await ask('dicom:readIncompleteFiles')
   expect(partials).toHaveLength(before)
   // The first stick is back.
-  await writeFiles(folder, { 'a/1': makeDicom(), 'b/2': makeDicom({ InstanceNumber: 2 }), 'b/empty': makeDicom({ InstanceNumber: 3 }) })
+  await rm(folder, { recursive: true })
+  await rename(`${folder} pulled out`, folder)
+  await writeFiles(folder, { 'b/empty': makeDicom({ InstanceNumber: 3 }) })
   await ask('dicom:readIncompleteFiles')
   expect(partials.slice(before)).toMatchObject([{ instances: [{ instanceNumber: 3 }] }])
 })

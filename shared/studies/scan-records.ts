@@ -26,6 +26,8 @@ export type ScanOmissions = {
   readonly refusedFiles?: number
   /** Why the first hundred of the refused files are not listed. */
   readonly refusals?: readonly FileRefusal[]
+  /** Series that may have more images than are listed, because files beside theirs could not be read. */
+  readonly cutSeriesUIDs?: readonly string[]
   /** Present when the source holds more files than this limit. The rest was not read. */
   readonly fileLimit?: number
 }

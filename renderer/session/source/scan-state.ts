@@ -82,7 +82,7 @@ export function isSeriesGrowing(session: Pick<ScanSessionState, 'scanStatus' | '
 
 /** The state after a partial result, given the index that already holds its records. */
 export function afterPartial(state: ScanSessionState, partial: ScanPartial, index: DicomIndex): ScanSessionState {
-  const { folderPath, totalFiles, dicomFiles, displayableFiles, documentFiles, phase, refusedFiles, refusals, fileLimit } = partial
+  const { folderPath, totalFiles, dicomFiles, displayableFiles, documentFiles, phase, refusedFiles, refusals, cutSeriesUIDs, fileLimit } = partial
   const { scan, scanProgress, scanStatus } = state
   const next: ScanSessionState = {
     ...state,
@@ -96,7 +96,7 @@ export function afterPartial(state: ScanSessionState, partial: ScanPartial, inde
       dicomFiles,
       displayableFiles,
       documentFiles,
-      ...(phase === 'complete' && { refusedFiles, refusals, fileLimit }),
+      ...(phase === 'complete' && { refusedFiles, refusals, cutSeriesUIDs, fileLimit }),
     },
   }
   if (phase === 'complete') {

@@ -160,11 +160,12 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const progress = useSeriesLoadProgress(series)
   const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
+  const isCut = useScanSession(({ scan }) => scan?.cutSeriesUIDs?.includes(progressUidFor(series)))
   const isWithoutPicture = useStore(thumbnails, (made) => made.get(progressUidFor(series))?.picture === null)
   if (!progress || progress.total === 0) return null
   if (isFullyLoaded(progress) && !isReading) {
     // All files were read, but the image that was tried for the picture cannot be shown. The cell will tell how many cannot.
-    if (isWithoutPicture && unreadable === 0) return null
+    if ((isWithoutPicture || isCut) && unreadable === 0) return null
     const label = unreadable > 0 ? t('studyBrowser.slicesUnreadable', { count: unreadable }) : t('studyBrowser.slicesLoaded')
     const Icon = unreadable > 0 ? TriangleAlert : CircleCheck
     return (
