@@ -111,8 +111,10 @@ function RefusedNote() {
   const scan = useScanSession(({ scan }) => (scan?.refusedFiles ? scan : null))
   const isAllThereIs = useScanSession(({ index }) => !index?.patients.length)
   if (!scan) return null
+  // A file that is too large is often a whole examination.
+  const isOpen = isAllThereIs || scan.refusals?.some(({ reason }) => reason === 'tooLarge')
   return (
-    <details className={styles.note} open={isAllThereIs}>
+    <details className={styles.note} open={isOpen}>
       <summary>{t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}</summary>
       <div className={styles.files}>
         {refusedFolders(scan.refusals ?? [], scan.folderPath).map(({ folder, files }) => (
