@@ -169,12 +169,12 @@ const round = ([x, y]: Place, radius: number, degrees: number): Line =>
   })
 
 it.each<[string, section: string, tool: RegExp, Figures, making: readonly Line[], changes: readonly Line[]]>([
-  ['a length', 'Measure', /^Length/, lengths, [[[15, 20], [40, 20]]], [[[40, 20], [45, 40]], [[30, 30], [40, 30]]]],
+  ['a length', 'Measure', /^Length/, lengths, [[[15, 20], [40, 20]]], [[[40, 20], [45, 40]]]],
   ['a length and a width', 'Measure', /^Bidirectional/, lengths, [[[15, 25], [45, 25]]], [[[45, 25], [50, 35]]]],
   ['an angle', 'Measure', /^Angle/, angle, [[[15, 20], [40, 20]], [[45, 45]]], [[[15, 20], [20, 35]]]],
   ['a Cobb angle', 'Measure', /^Cobb/, cobb, [[[15, 15], [45, 20]], [[15, 50], [45, 45]]], [[[45, 45], [45, 35]]]],
   ['a probe', 'Measure', /^Pixel probe/, value, [[[30.5, 30.5]]], [[[30.5, 30.5], [45.5, 40.5]]]],
-  ['a rectangle', 'Shapes', /^Rectangle/, region, [[[20, 20], [40, 35]]], [[[40, 35], [50, 50]], [[35, 20], [30, 10]]]],
+  ['a rectangle', 'Shapes', /^Rectangle/, region, [[[20, 20], [40, 35]]], [[[40, 35], [50, 50]]]],
   ['an ellipse', 'Shapes', /^Ellipse/, region, [[[30, 30], [42, 38]]], [[[42, 30], [50, 30]]]],
   ['an outline', 'Draw', /^Freehand/, byHand, [round([32, 32], 14, 360)], [
     // The hand quickly pulls the line outwards and comes back over it, and then cuts a piece off.
@@ -277,6 +277,8 @@ it('keeps the words where the user has put them, beside their drawing', async ()
     await page.mouse.up()
     await page.waitForTimeout(APART_MS)
   }
+  // With the tool that draws rectangles, the movement would draw another one.
+  await press('View', /^Scroll slices/)
   await pull(await middle(), -60, 90)
   const [x, y] = await middle()
   const [side] = await placesOf([[20, 28]])
@@ -296,6 +298,28 @@ it('scrolls, or draws another line, where a movement begins on an outline', asyn
   await press('Measure', /^Length/)
   await drag([[46, 32], [18, 32]])
   await image().getByText(/^2[78]\.\d mm$/).waitFor()
+})
+
+it('draws another line from the middle of one, which a click selects, and an arrow that ends at its head', async () => {
+  await press('Measure', /^Length/)
+  await drag([[15, 20], [45, 20]])
+  await drag([[30, 20], [30, 50]])
+  await expect.poll(async () => (await drawn()).texts.map((text) => Math.round(Number.parseFloat(text)))).toEqual([30, 30])
+  // A slow click begins no third one.
+  const before = await drawn()
+  const [middle] = await placesOf([[20, 20]])
+  await page.mouse.move(...middle!, { steps: 3 })
+  await page.mouse.down()
+  await page.waitForTimeout(APART_MS)
+  await page.mouse.up()
+  await moveAlong([[20, 20], [10, 50]])
+  await expectState(before)
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await press('Note', /^Arrow \(/)
+  await drag([[20, 20], [40, 35]])
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await drawn()).lines[0]?.at(-1)?.map(Math.round)).toEqual([40, 35])
 })
 
 /** The figures on which something else lies. */

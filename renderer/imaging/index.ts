@@ -60,8 +60,9 @@ export { plainPicture } from './stack/plain-picture.ts'
 export { replaceStackImages, setStackImages } from './stack/stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
 export { thumbnailOf } from './stack/thumbnail.ts'
+export { drawingAt } from './tools/drawing-at.ts'
 export {
-  attachViewportTools, bindTools, disableStackViewportIfBound, isDrawingAt, setViewportScaleOverlayEnabled, type MouseInput,
+  attachViewportTools, bindTools, disableStackViewportIfBound, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'
 export { linesOf, sizeOfLines } from './annotations/text-lines.ts'
 export { setAnnotationStyle, setToolStyles, setViewportStyle, type DrawingStyle } from './annotations/drawing-styles.ts'

@@ -38,7 +38,7 @@ export function awaitWords(viewportId: string, finish: () => void): () => void {
 
 const elementOf = (viewportId: string) => getEnabledElementByViewportId(viewportId)?.viewport.element
 
-const unfinishedOn = (viewportId: string) => [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
+export const unfinishedOn = (viewportId: string): Annotation[] => [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
 
 /** Whether a drawing lacks a part there, also between two clicks. */
 export const isBeingDrawnOn = (viewportId: string): boolean => unfinishedOn(viewportId).length > 0
@@ -62,6 +62,11 @@ export function cancelDrawing(viewportId: string): void {
   // A drawing that was begun in another viewport goes on, also when this one closes.
   if (begun.size === 0) state.isInteractingWithTool = false
   removeAnnotations(unfinished)
+}
+
+/** Drops a drawing that was only begun. One that only lacks its words stays. */
+export function dropBegun(viewportId: string): void {
+  if (!waiting.has(viewportId)) cancelDrawing(viewportId)
 }
 
 /** Whether the toolkit is just telling its tools what the mouse does. An error at that time is one of theirs. */

@@ -96,6 +96,12 @@ export function selectedAnnotations(): Annotation[] {
   return selection.getAnnotationsSelected().flatMap((id) => findAnnotation(id) ?? [])
 }
 
+export function selectAnnotation({ annotationUID }: Annotation): void {
+  if (!annotationUID || !findAnnotation(annotationUID)) return
+  selection.setAnnotationSelected(annotationUID)
+  redrawAnnotations()
+}
+
 export function deselectAnnotations(annotations: readonly Annotation[]): void {
   for (const annotation of annotations) {
     if (annotation.annotationUID) selection.setAnnotationSelected(annotation.annotationUID, false)

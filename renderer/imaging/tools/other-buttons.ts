@@ -1,5 +1,6 @@
 /** Only the left button draws. The other buttons set the window, zoom and pan, whatever lies under the pointer or is being drawn. */
 import { Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { beginsDrawing } from './press-on-drawing.ts'
 
 type Press = Types.EventTypes.MouseDownEventType
 
@@ -15,7 +16,7 @@ export function leaveDrawingsToLeftButton(tool: ViewTool): void {
   const before = tool.preMouseDownCallback
   // A touch has no buttons, and a turn of the wheel sends no event here.
   const isOtherButton = (event: Press) => Number(event.detail.event?.buttons) > 1
-  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || isOtherButton(event) || tool.configuration?.leavesDrawings?.() === true
+  tool.preMouseDownCallback = (event) => before?.call(tool, event) === true || isOtherButton(event) || tool.configuration?.leavesDrawings?.() === true || beginsDrawing(tool, event)
 }
 
 function toolOfButton({ viewportId, renderingEngineId, mouseButton }: Press['detail']): ViewTool | undefined {

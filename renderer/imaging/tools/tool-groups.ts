@@ -1,10 +1,11 @@
 /** The tools of each viewport. Each has a group of its own in the toolkit, so that cells can hold different tools. */
-import { addTool, annotation, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { addTool, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
 import { holdWords } from '../annotations/hold-words.ts'
 import { leaveDrawingsToLeftButton } from './other-buttons.ts'
+import { areEndsLoose } from './press-on-drawing.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
@@ -34,7 +35,7 @@ function changeWords(event: Event): void {
 }
 
 /** Members that the toolkit does not publish. */
-type DrawingTool = {
+type DrawingTool = AnnotationTool & {
   handleSelectedCallback(press: Types.EventTypes.InteractionEventType, annotation: Types.Annotation, handle: object): void
   _calculateCachedStats: unknown
   _throttledCalculateCachedStats: unknown
@@ -56,6 +57,13 @@ function takeOver(tool: DrawingTool): void {
     if (handle !== annotation.data.handles?.textBox) return hold.call(tool, press, annotation, handle)
     press.preventDefault()
     holdWords(press, annotation)
+  }
+  const find = tool.getHandleNearImagePoint
+  tool.getHandleNearImagePoint = (element, annotation, place, reach) => {
+    const end = find.call(tool, element, annotation, place, reach)
+    // The ring round an end says that the hand can move it.
+    if (annotation.data.handles && !areEndsLoose(tool)) annotation.data.handles.activeHandleIndex = null
+    return end
   }
 }
 
@@ -97,23 +105,6 @@ export function bindTools(viewportId: string, bindings: ReadonlyMap<string, read
   for (const [name, inputs] of bindings) {
     if (group.hasTool(name)) group.setToolActive(name, { bindings: inputs.map((input) => TOOLKIT_BINDINGS[input]) })
   }
-}
-
-/** How close to a drawing the pointer must be to grab it, in px. The toolkit uses the same distance. */
-const DRAWING_REACH_PX = 6
-
-/** Whether a press at this position would grab a drawing. `place` is in px from the upper left corner of the viewport. */
-export function isDrawingAt(viewportId: string, place: readonly [x: number, y: number]): boolean {
-  const element = getEnabledViewport(viewportId)?.element
-  const tools = Object.values(groupOf(viewportId)?.getToolInstances() ?? {}).filter((tool) => tool instanceof AnnotationTool)
-  return element !== undefined && tools.some((tool) => {
-    const drawn = annotation.state.getAnnotations(tool.getToolName(), element)
-    return (tool.filterInteractableAnnotationsForElement(element, drawn) ?? []).some(
-      (each) =>
-        tool.getHandleNearImagePoint(element, each, [...place], DRAWING_REACH_PX) ||
-        tool.isPointNearTool(element, each, [...place], DRAWING_REACH_PX, 'mouse'),
-    )
-  })
 }
 
 export function setViewportScaleOverlayEnabled(viewportId: string, enabled: boolean): void {

@@ -1,11 +1,13 @@
 /** The toolkit's tools for a stack viewport, and how each is set up. Features add their own with `provideTool`. */
 import {
-  AngleTool, ArrowAnnotateTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
+  AngleTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
   type Types,
 } from '@cornerstonejs/tools'
+import { OwnArrowTool } from './arrow-tool.ts'
 import { DragZoomTool } from './drag-zoom-tool.ts'
 import { MagnifierTool } from './magnifier-tool.ts'
 import { followPresses } from '../annotations/presses.ts'
+import { followIdleClicks } from './idle-clicks.ts'
 import { followOtherButtons } from './other-buttons.ts'
 import { OwnEllipseTool, OwnOutlineTool, OwnRectangleTool } from './region-tools.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
@@ -30,7 +32,7 @@ const TOOLS = {
   WindowLevelRegion: WindowRegionTool,
   Angle: AngleTool,
   CobbAngle: CobbAngleTool,
-  ArrowAnnotate: ArrowAnnotateTool,
+  ArrowAnnotate: OwnArrowTool,
   RectangleROI: OwnRectangleTool,
   EllipticalROI: OwnEllipseTool,
   PlanarFreehandROI: OwnOutlineTool,
@@ -67,3 +69,4 @@ for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ to
 keepTextsClose()
 followPresses()
 followOtherButtons()
+followIdleClicks()

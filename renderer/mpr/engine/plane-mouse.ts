@@ -7,7 +7,7 @@ import { movedOnto } from '#shared/geometry/view-camera.ts'
 import { distanceInView, turnInView, type Point } from '#shared/geometry/view-place.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { deselectAnnotations, isDrawingAt, selectedAnnotations, showLoupe, type Plane } from '../../imaging/index.ts'
+import { deselectAnnotations, drawingAt, selectedAnnotations, showLoupe, type Plane } from '../../imaging/index.ts'
 import { debugLog } from '../../ui/index.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { brightestPointAlongRay } from '../planes/brightest-point.ts'
@@ -43,7 +43,7 @@ const pointIn = (plane: Plane, place: Point) => planeViewport(plane)!.canvasToWo
 function gripIn(plane: Plane, place: Point): Grip | undefined {
   const crosshair = crosshairIn(plane)
   // Otherwise nothing could be measured where the planes cross.
-  if (!crosshair || drawsInPlanes(mprControls.getState().tool) || isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
+  if (!crosshair || drawsInPlanes(mprControls.getState().tool) || drawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
   return gripAt(place, crosshair.lines, crosshair.centre)
 }
 
@@ -136,7 +136,7 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
     crosshairHint.setState({ grip: null })
     if (event.button !== 0 || !isInView(event)) return
     const place = placeInPlane(plane, event)
-    if (isDrawingAt(MPR_VIEWPORT_IDS[plane], place)) return
+    if (drawingAt(MPR_VIEWPORT_IDS[plane], place)) return
     deselectAnnotations(selectedAnnotations())
     const grip = gripIn(plane, place)
     if (!isInRing(place, crosshairIn(plane)?.lines ?? [])) pressed = { place, grip }

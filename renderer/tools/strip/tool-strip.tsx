@@ -67,12 +67,15 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
   const isRail = isSmall || layoutPreset !== '1x1'
   const [open, setOpen] = useOpenSection(layoutPreset, isRail)
 
+  /** Whether the user has chosen a tool since a section opened. */
+  const [hasTool, setHasTool] = useState(false)
   const select = (tool: ToolId) => {
+    setHasTool(true)
     const { section } = toolOf(tool)
     if (section) setOpen(section)
     cell.selectTool(tool)
   }
-  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, onClose: () => setOpen(null) })
+  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, hasTool, onClose: () => setOpen(null) })
 
   // A section that opens or closes changes the height, and so the place of a strip that stands in the middle. While the pointer is on
   // it, the next press must not land elsewhere.
@@ -109,7 +112,10 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
           icon={SECTIONS[id]}
           isOpen={open === id}
           isCurrent={toolOf(cell.activeTool).section === id}
-          onToggle={() => setOpen(open === id ? null : id)}
+          onToggle={() => {
+            setHasTool(false)
+            setOpen(open === id ? null : id)
+          }}
         >
           <SectionBody id={id} cell={cell} onSelect={select} />
         </Section>

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useRef, type PointerEvent, type RefObject } from 'react'
-import { useEscape } from '../../ui/index.ts'
+import { useClosingPress, useEscape } from '../../ui/index.ts'
 
 type Flyout = {
   readonly isOpen: boolean
+  /** Whether the user has chosen a tool since the panel opened. The press that closes the panel then begins to draw. */
+  readonly hasTool: boolean
   readonly onClose: () => void
 }
 
@@ -11,7 +13,7 @@ type Flyout = {
  * as inside, wherever in the page it is drawn, since React sends its events through the strip too. For that the strip must
  * take the answered properties.
  */
-export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, onClose }: Flyout) {
+export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, hasTool, onClose }: Flyout) {
   const pressInside = useRef<globalThis.PointerEvent>(null)
   const close = useEffectEvent(onClose)
   useEffect(() => {
@@ -20,6 +22,7 @@ export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, onClos
     window.addEventListener('pointerdown', (event) => event !== pressInside.current && close(), { signal: end.signal })
     return () => end.abort()
   }, [isOpen])
+  useClosingPress(isOpen, () => !hasTool)
   useEscape(isOpen, () => {
     const hasFocus = strip.current?.contains(document.activeElement)
     if (hasFocus) strip.current?.querySelector<HTMLElement>('[aria-expanded="true"]')?.focus()

@@ -1,6 +1,7 @@
 import { useRef, useState, type RefObject } from 'react'
 import { useEscape } from '../keys/escape-stack.ts'
 import styles from './popup.module.css'
+import { useClosingPress } from './spent-press.ts'
 
 export type PopupControl = {
   /** Whether the popup is open, if its owner decides that. Without these two the popup opens and closes by itself. */
@@ -32,6 +33,7 @@ export function usePopup({ open, onOpenChange, closesOnEscape = true }: PopupCon
     setOpenByItself(next)
     onOpenChange?.(next)
   }
+  useClosingPress(isOpen)
   useEscape(isOpen && closesOnEscape, () => setOpen(false))
   return {
     isOpen,

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { changeSlotSeries, setActiveSlot, useGrid, useScanSession } from '../../session/index.ts'
-import { debugLog } from '../../ui/index.ts'
+import { debugLog, spendPress } from '../../ui/index.ts'
 import { LAYOUTS, visibleSlotCount } from '../../viewer/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
 import { ViewportCell } from './viewport-cell.tsx'
@@ -48,7 +48,10 @@ export function ViewportGrid() {
           className={styles.cell}
           data-drop-target={slot === hoveredSlot || undefined}
           // At the press, so that the very drag that begins with it already belongs to the active cell.
-          onPointerDownCapture={() => setActiveSlot(slot)}
+          onPointerDownCapture={() => {
+            if (slot !== activeSlot) spendPress()
+            setActiveSlot(slot)
+          }}
           onKeyDown={slot === activeSlot ? undefined : (event) => activate(slot, event)}
           onDragOverCapture={(event) => {
             if (!take(event)) return

@@ -1,0 +1,55 @@
+/** With most tools that draw, a movement draws also where it begins on an older drawing. In the toolkit it would change that one instead. */
+import { AnnotationTool, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { allAnnotations, type Annotation } from '../annotations/annotations.ts'
+import { isPressedOn } from '../annotations/presses.ts'
+
+type Press = Types.EventTypes.MouseDownEventType
+
+/** What a click on an older drawing does with the tools that draw everywhere. */
+const CLICKS: Readonly<Record<string, 'selects' | 'draws'>> = {
+  Length: 'selects', Bidirectional: 'selects', RectangleROI: 'selects', EllipticalROI: 'selects',
+  Angle: 'draws', CobbAngle: 'draws', Probe: 'draws',
+}
+
+/** Such a tool changes only what it has drawn itself, by the ends. */
+export const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() in CLICKS
+
+/** Whether a click on an older drawing selects that one, instead of beginning such a drawing. */
+export const doesClickSelect = ({ metadata }: Annotation): boolean => CLICKS[metadata?.toolName ?? ''] === 'selects'
+
+/** Whether the ends of what this tool has drawn can be pulled now. They have a ring then. */
+export function areEndsLoose(tool: AnnotationTool): boolean {
+  const group = ToolGroupManager.getToolGroup(tool.toolGroupId)
+  const chosen = group?.getActivePrimaryMouseButtonTool()
+  return chosen === undefined || chosen === tool.getToolName() || !drawsEverywhere(group!.getToolInstance(chosen))
+}
+
+const NEAR_PX = 6
+
+/** Whether the tool has an end of a drawing of its own there. */
+function isOnOwnEnd(tool: AnnotationTool, { detail: { element, currentPoints: { canvas } } }: Press): boolean {
+  const own = allAnnotations().filter(({ metadata }) => metadata?.toolName === tool.getToolName())
+  return ((tool.filterInteractableAnnotationsForElement(element, own) ?? []) as Annotation[]).some((annotation) => {
+    const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], NEAR_PX)
+    return end !== undefined && end !== annotation.data.handles?.textBox
+  })
+}
+
+function isForNewDrawing(tool: object, press: Press): boolean {
+  if (!drawsEverywhere(tool)) return false
+  // The toolkit tells of a click when the button has been released.
+  if (isPressedOn(press.detail.element)) return !isOnOwnEnd(tool, press)
+  // A second value of the same point would only hide the first.
+  return CLICKS[tool.getToolName()] === 'draws' && !(tool.getToolName() === 'Probe' && isOnOwnEnd(tool, press))
+}
+
+/** Answers whether the press begins a new drawing, whatever it meets. */
+export function beginsDrawing(tool: object, press: Press): boolean {
+  const begins = isForNewDrawing(tool, press)
+  // The toolkit marks what lies under the pointer, and would do so until the new drawing is finished.
+  for (const annotation of begins ? allAnnotations() : []) {
+    annotation.highlighted = false
+    if (annotation.data.handles) annotation.data.handles.activeHandleIndex = null
+  }
+  return begins
+}
