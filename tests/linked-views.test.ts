@@ -114,10 +114,11 @@ it('scrolls to the same place, however fast', async () => {
   for (let press = 0; press < 10; press++) await bar.press('ArrowUp')
   await slice(1, 76)
   await slice(2, 16)
-  // What cannot be compared goes by the number of the slice.
   await scroll(1, -70)
   await slice(1, 6)
-  await slice(4, 6)
+  await slice(2, 2)
+  // What is seen from another side stays.
+  for (const side of [3, 4]) await slice(side, 1)
 })
 
 it('lets the other cells stay while a clip plays, and brings them to where it stops', async () => {

@@ -15,6 +15,12 @@ export function planesParallel(a: Vector3, b: Vector3): boolean {
   return 1 - Math.abs(dot(a, b)) < PARALLEL_TOLERANCE
 }
 
+/** Planes that are turned by no more than 36 degrees show much the same, as the blocks through the discs of a spine do beside a straight stack. */
+const ALIKE_COSINE = Math.cos(Math.PI / 5)
+
+/** Whether slices of one direction can be compared with those of the other, side by side. */
+export const liesAlike = (a: Vector3, b: Vector3): boolean => Math.abs(dot(a, b)) > ALIKE_COSINE
+
 export function signedDistanceToPlane(point: Vector3, planePoint: Vector3, normal: Vector3): number {
   return dot(minus(point, planePoint), normal)
 }

@@ -4,12 +4,13 @@ import { reportUsage } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
 import {
-  followedBy, isSamePicture, linkedViews, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint, type Picture, type Place,
+  follow, followedBy, isSamePicture, linkedViews, momentOf, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint, type Picture, type Place,
+  type Stand,
 } from '../../viewer/index.ts'
 import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid, visibleCells } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { relationsOf, tierOf } from './series-relations.ts'
+import { hasImagesLike, tierOf } from './series-relations.ts'
 
 /** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
 type Seen = { readonly picture: Picture; readonly surface: string }
@@ -20,58 +21,76 @@ function seenIn({ picture, reformat }: Cell): Seen | undefined {
   return shown && { picture: shown, surface: plane ? `${plane} ${volume?.tiltCorrection.applied}` : 'acquired' }
 }
 
+function standOf({ viewportId, loader }: Cell): Stand {
+  const view = cellView(viewportId)
+  const [plane, middle] = [view?.plane(), view?.patientPointInMiddle()]
+  return {
+    plane: plane && middle && { ipp: middle, normal: plane.normal, frameOfReference: view?.frameOfReference() },
+    slice: view?.isRebuilt === false ? view.slice().shown : undefined,
+    moment: momentOf(loader.state.getState().frames, view?.imageId()),
+  }
+}
+
 /** Tells the moves that the user makes in a cell from those that were made for him. */
 type Moves = {
   /** What the cell showed last. Absent at first, since the picture with which a series begins is no move. */
   seen?: Seen
+  /** Where the cell stood then, or to where it has been led since. */
+  stand: Stand
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
 /** The moves of a cell that are under way. The record lives as long as its cell. */
-const movesOf = remember((_cell: Cell): Moves => ({ underWay: 0 }))
+const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, underWay: 0 }))
 
 const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
 
-async function moveCell(cell: Cell, place: Place): Promise<void> {
+async function moveCell(cell: Cell, place: Place, stand?: Stand): Promise<void> {
   const moves = movesOf(cell)
   moves.underWay += 1
+  if (stand) moves.stand = stand
   try {
     await cell.goTo(place)
   } finally {
     moves.underWay -= 1
     moves.seen = seenIn(cell) ?? moves.seen
+    if (!stand || moves.stand === stand) moves.stand = { ...standOf(cell), ...stand }
   }
 }
 
 /** How a cell is led to the place, for the log. */
-function modeOf(cell: Cell, peer: Cell, place: Place): string {
+function modeOf(peer: Cell, place: Place): string {
+  if ('beside' in place) return 'anatomical'
   if ('point' in place) return peer.reformat.state.getState().plane ? 'viewport-imagePlane' : 'index-ipp'
-  return relationsOf(cell, peer).includes('parallel') ? 'anatomical' : 'slice-index-fallback'
+  return 'slice-index-fallback'
 }
 
 /** Leads the other cells. They need not arrive before the next move, which replaces the one that is under way. */
-function movePeers(cell: Cell, placeFor: (peer: Cell) => Place): void {
+function movePeers(cell: Cell, aimFor: (peer: Cell) => { readonly place: Place; readonly stand?: Stand } | undefined): void {
   if (!showsImages(cell)) return
   for (const peer of visibleCells()) {
-    if (peer === cell || !showsImages(peer)) continue
-    const place = placeFor(peer)
+    const aim = peer !== cell && showsImages(peer) ? aimFor(peer) : undefined
+    if (!aim) continue
     const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
-    debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(cell, peer, place), tier: tierOf(cell, peer) })
-    void moveCell(peer, place)
+    debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, aim.place), tier: tierOf(cell, peer) })
+    void moveCell(peer, aim.place, aim.stand)
   }
 }
 
-const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ point }))
+const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ place: { point } }))
 
-/** Leads the other cells to what lies beside the picture of this one. */
-function movePeersBeside(cell: Cell): void {
-  const view = cellView(cell.viewportId)
-  const plane = view?.plane()
+/** Leads the other cells the way that the user has gone in this one. */
+function movePeersBeside(cell: Cell, from: Stand, to: Stand): void {
   movePeers(cell, (peer) => {
-    // While a point is marked, images that cross this one stay with it. The slices of a rebuilt plane have no number in other series.
-    const byNumber = view?.isRebuilt === false && !(linkedViews.getState().cursor && relationsOf(cell, peer).length > 0)
-    return { beside: plane && { ...plane, frameOfReference: view?.frameOfReference() }, number: byNumber ? view.slice().shown : undefined }
+    const own = movesOf(peer).stand
+    const stand = follow(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), from, to)
+    if (stand === own) return undefined
+    const { plane, slice = 1, moment } = stand
+    if (plane) return { place: { beside: { ...plane, moment } }, stand }
+    const { frames } = peer.loader.state.getState()
+    const frame = frames[Math.min(Math.max(slice, 1), frames.length) - 1]
+    return frame && { place: { imageId: frame.imageId }, stand }
   })
 }
 
@@ -86,6 +105,8 @@ function noteSlice(cell: Cell): void {
   const isOther = before?.surface !== shown.surface
   if (moves.underWay > 0 || (!isOther && isSamePicture(before?.picture, shown.picture))) return
   moves.seen = shown
+  const from = moves.stand
+  moves.stand = standOf(cell)
   const views = linkedViews.getState()
   if (isOther) {
     // A cell that begins to show a series or a plane shows the point that is marked, unless it was led to an image.
@@ -98,7 +119,7 @@ function noteSlice(cell: Cell): void {
   // A cell that goes on to its first slice by itself leads nobody there.
   if (!cell.loader.state.getState().isTouched) return
   const followed = followedBy(views, cell.slot === activeSlot)
-  if (followed === 'slice') movePeersBeside(cell)
+  if (followed === 'slice') movePeersBeside(cell, from, moves.stand)
   else if (followed === 'point') movePeersToPoint(cell, views.point!)
 }
 
@@ -114,6 +135,8 @@ const FEATURES = { linkedScroll: 'linked_scroll', referenceLines: 'reference_lin
 export function setLink(name: LinkName, isOn: boolean): void {
   debugLog(CATEGORIES[name], isOn ? 'on' : 'off')
   linkedViews.setState(withLink(linkedViews.getState(), name, isOn), true)
+  // From now on, cells go together from what the user sees in them.
+  for (const cell of visibleCells()) movesOf(cell).stand = standOf(cell)
   if (!isOn) return
   reportUsage({ type: 'featureUsed', feature: FEATURES[name] })
   const cell = activeCell(grid.getState())

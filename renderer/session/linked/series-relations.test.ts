@@ -23,11 +23,11 @@ const axial = series('1', [0, 10, 20, 30, 40].map((z) => [AXIAL, [0, 0, z]]))
 
 it('knows that a localizer looks several ways', () => {
   const localizer = series('2', [[SAGITTAL, [0, 0, 30]], [SAGITTAL, [5, 0, 30]], [AXIAL, [0, 0, 10]], [AXIAL, [0, 0, 29]]])
-  expect(relationsOf(cell(axial), cell(localizer)).toSorted()).toEqual(['crossing', 'parallel'])
+  expect(relationsOf(cell(axial), cell(localizer)).toSorted()).toEqual(['alike', 'crossing'])
 })
 
 it('goes by the plane that a cell shows, also where both show one series', () => {
   const relations = (one: Plane | null, other: Plane | null) => relationsOf(cell(axial, one), cell(axial, other))
   expect([relations(null, null), relations(null, 'sagittal'), relations('coronal', 'sagittal'), relations('coronal', 'coronal')])
-    .toEqual([['parallel'], ['crossing'], ['crossing'], ['parallel']])
+    .toEqual([['alike'], ['crossing'], ['crossing'], ['alike']])
 })

@@ -1,6 +1,6 @@
 /** Tells how the images in two cells lie to each other. */
 import { getLinkedScrollEligibility } from '#shared/studies/linked-scroll-eligibility.ts'
-import { planesParallel } from '#shared/geometry/planes.ts'
+import { liesAlike, planesParallel } from '#shared/geometry/planes.ts'
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { singleFrames } from '#shared/images/single-frames.ts'
@@ -35,7 +35,8 @@ function directionsIn({ listed, reformat }: CellInView): readonly Vector3[] {
   return plane ? [REBUILT[plane]] : directionsOf(listed.getState().series)
 }
 
-type Relation = 'parallel' | 'crossing'
+/** Planes that are slightly turned against each other lie alike, and cross as well. */
+type Relation = 'alike' | 'crossing'
 type CellInView = Pick<Cell, 'listed' | 'reformat'>
 
 const eligibilityIn = (a: CellInView, b: CellInView) => eligibilityOf(a.listed.getState().series)(b.listed.getState().series)
@@ -43,9 +44,13 @@ const eligibilityIn = (a: CellInView, b: CellInView) => eligibilityOf(a.listed.g
 /** Why the positions in the two cells can be compared, or why not. For the log. */
 export const tierOf = (a: CellInView, b: CellInView): string => eligibilityIn(a, b).tier
 
-/** Whether there are parallel and crossing images in the two cells. Empty if their positions cannot be compared. */
+/** Whether there are images in the two cells that lie alike, and such that cross. Empty if their positions cannot be compared. */
 export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {
   if (!eligibilityIn(a, b).ok) return []
-  const found = directionsIn(a).flatMap((one) => directionsIn(b).map((other) => (planesParallel(one, other) ? 'parallel' : 'crossing')))
+  const found = directionsIn(a).flatMap((one) => directionsIn(b).flatMap((other): Relation[] =>
+    [...(liesAlike(one, other) ? ['alike' as const] : []), ...(planesParallel(one, other) ? [] : ['crossing' as const])]))
   return [...new Set(found)]
 }
+
+/** Whether the cell has images that lie much like a plane with this normal. */
+export const hasImagesLike = (cell: CellInView, normal: Vector3): boolean => directionsIn(cell).some((own) => liesAlike(own, normal))

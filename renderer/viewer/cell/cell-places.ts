@@ -1,7 +1,7 @@
 /** Says what a cell has on screen, and leads it elsewhere. Whoever shows something to the user goes through here. */
 import type { StoreApi } from 'zustand/vanilla'
-import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
-import { planesParallel } from '#shared/geometry/planes.ts'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { liesAlike } from '#shared/geometry/planes.ts'
 import {
   cellView, isImageLoaded, mayShareSpace, noteDrawnSlice, type CellView, type DrawnSlice, type ImageId, type ImagePicture,
 } from '../../imaging/index.ts'
@@ -10,7 +10,7 @@ import type { Cine } from '../cine/cine.ts'
 import { imageBeside, imageThrough } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
-import { isSamePicture, type PatientPoint, type Picture, type Place, type PlacedPlane } from '../state/place.ts'
+import { isSamePicture, type Beside, type PatientPoint, type Picture, type Place } from '../state/place.ts'
 import type { CellLook } from './cell-look.ts'
 import type { CellReformat } from './cell-reformat.ts'
 
@@ -53,13 +53,12 @@ type PlacedCell = {
 }
 
 /** Where a rebuilt plane must pass through to show the place. */
-function pointFor(view: CellView, place: { readonly point: PatientPoint } | { readonly beside: PlacedPlane | undefined }): Vector3 | undefined {
+function pointFor(view: CellView, place: { readonly point: PatientPoint } | { readonly beside: Beside }): Vector3 | undefined {
   const space = 'point' in place ? place.point : place.beside
-  if (!space || !mayShareSpace(space.frameOfReference, view.frameOfReference())) return undefined
+  if (!mayShareSpace(space.frameOfReference, view.frameOfReference())) return undefined
   if ('point' in place) return place.point.position
-  const [own, middle] = [view.plane(), view.patientPointInMiddle()]
-  const { ipp, normal } = place.beside!
-  return own && middle && planesParallel(own.normal, normal) ? along(middle, [dot(minus(ipp, middle), normal), normal]) : undefined
+  const own = view.plane()
+  return own && liesAlike(own.normal, place.beside.normal) ? place.beside.ipp : undefined
 }
 
 export function createCellPlaces({ viewportId, state, loader, look, reformat, cine }: PlacedCell): CellPlaces {
@@ -133,11 +132,8 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
       return isSamePicture(picture(), place)
     }
     const { frames } = loader.state.getState()
-    const find = (lost: ReadonlySet<ImageId>) => {
-      if ('point' in place) return imageThrough(frames, place.point, lost)
-      const beside = place.beside && imageBeside(frames, place.beside, lost)
-      return beside ?? (place.number ? frames[Math.min(place.number, frames.length) - 1]?.imageId : undefined)
-    }
+    const shown = view?.imageId()
+    const find = (lost: ReadonlySet<ImageId>) => ('point' in place ? imageThrough(frames, place.point, lost, shown) : imageBeside(frames, place.beside, lost, shown))
     // The acquired images are led there also while a plane covers them, so that they show the place when they come back.
     const isShown = await goToNearest(find, isWanted)
     if (!view?.isRebuilt || !isWanted()) return isShown

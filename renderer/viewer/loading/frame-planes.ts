@@ -1,42 +1,80 @@
 /** Finds the acquired image that lies nearest to a place in the patient. */
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
-import { planesParallel, signedDistanceToPlane } from '#shared/geometry/planes.ts'
+import { liesAlike } from '#shared/geometry/planes.ts'
+import { dot, type Vector3 } from '#shared/geometry/vectors.ts'
 import { remember } from '#shared/remember.ts'
 import { mayShareSpace, type ImageId } from '../../imaging/index.ts'
-import type { PatientPoint, PlacedPlane } from '../state/place.ts'
+import type { Beside, PatientPoint } from '../state/place.ts'
 import type { StackFrame } from './stack-frames.ts'
 
-type PlacedFrame = StackFrame & PlacedPlane
+type PlacedFrame = {
+  readonly imageId: ImageId
+  readonly normal: Vector3
+  /** How far the plane lies along its normal, in mm. */
+  readonly height: number
+  readonly frameOfReference: string | undefined
+  /** All images that show this place, in their order. They are a film of it. */
+  readonly film: ImageId[]
+}
 
-/** The frames that have a place in the patient, each with its plane. */
-const placed = remember((frames: readonly StackFrame[]): readonly PlacedFrame[] =>
-  frames.flatMap((frame) => {
-    const plane = hasValidPlaneGeometry(frame.instance) ? getInstancePlane(frame.instance) : undefined
-    return plane ? { ...frame, ...plane, frameOfReference: frame.instance.frameOfReferenceUID?.trim() } : []
-  }))
-
-/** The first of equally near images. Those that are `lost` cannot be shown. */
-function nearest(frames: readonly PlacedFrame[], distanceOf: (frame: PlacedFrame) => number, lost: ReadonlySet<ImageId>): ImageId | undefined {
-  let least = Infinity
-  let found: ImageId | undefined
-  for (const frame of frames) {
-    const distance = Math.abs(distanceOf(frame))
-    if (distance >= least || lost.has(frame.imageId)) continue
-    least = distance
-    found = frame.imageId
+/** The frames that have a place in the patient. This is asked with each slice that the user scrolls. */
+const placed = remember((frames: readonly StackFrame[]): ReadonlyMap<ImageId, PlacedFrame> => {
+  const found = new Map<ImageId, PlacedFrame>()
+  const films = new Map<string, ImageId[]>()
+  for (const { imageId, instance } of frames) {
+    const plane = hasValidPlaneGeometry(instance) ? getInstancePlane(instance) : undefined
+    if (!plane) continue
+    const { normal } = plane
+    const height = dot(plane.ipp, normal)
+    const place = [...normal, height].map((value) => Math.round(value * 10)).join()
+    const film = films.get(place) ?? []
+    films.set(place, film)
+    film.push(imageId)
+    found.set(imageId, { imageId, normal, height, frameOfReference: instance.frameOfReferenceUID?.trim(), film })
   }
   return found
+})
+
+/** The images that show one place are a film from this number on. Two are rather a slice that was taken again. */
+const SHORTEST_FILM = 3
+
+/** How far the film has come that this image belongs to, as a share of it. Undefined if its place is not shown by a film. */
+export function momentOf(frames: readonly StackFrame[], shown: ImageId | undefined): number | undefined {
+  const { film = [] } = placed(frames).get(shown ?? '') ?? {}
+  return film.length < SHORTEST_FILM ? undefined : film.indexOf(shown!) / film.length
 }
 
-const inSpaceOf = ({ frameOfReference }: Pick<PatientPoint, 'frameOfReference'>) => (frame: PlacedFrame) => mayShareSpace(frame.frameOfReference, frameOfReference)
+type Sought = {
+  readonly point: Vector3
+  readonly frameOfReference: string | undefined
+  /** Only images that lie much like a plane with this normal count. */
+  readonly normal?: Vector3
+  readonly moment?: number
+}
+
+/**
+ * The image whose plane passes nearest to the point. Of several at that place it is the one at the given moment, or else at the moment
+ * that is `shown`: a beating heart would otherwise be thrown back to the beginning of its beat. Images that are `lost` cannot be shown.
+ */
+function nearest(frames: readonly StackFrame[], { point, frameOfReference, normal, moment }: Sought, lost: ReadonlySet<ImageId>, shown = ''): ImageId | undefined {
+  let least = Infinity
+  let found: PlacedFrame | undefined
+  for (const frame of placed(frames).values()) {
+    const distance = Math.abs(dot(point, frame.normal) - frame.height)
+    if (distance >= least || lost.has(frame.imageId) || !mayShareSpace(frame.frameOfReference, frameOfReference)) continue
+    if (normal && !liesAlike(frame.normal, normal)) continue
+    least = distance
+    found = frame
+  }
+  const film = found?.film.filter((imageId) => !lost.has(imageId)) ?? []
+  const rank = moment === undefined ? placed(frames).get(shown)?.film.indexOf(shown) : Math.round(moment * film.length)
+  return film[Math.min(rank ?? 0, film.length - 1)]
+}
 
 /** The image whose plane passes nearest to the point. Undefined if the positions cannot be compared. */
-export function imageThrough(frames: readonly StackFrame[], point: PatientPoint, lost: ReadonlySet<ImageId>): ImageId | undefined {
-  return nearest(placed(frames).filter(inSpaceOf(point)), ({ ipp, normal }) => signedDistanceToPlane(point.position, ipp, normal), lost)
-}
+export const imageThrough = (frames: readonly StackFrame[], { position, frameOfReference }: PatientPoint, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
+  nearest(frames, { point: position, frameOfReference }, lost, shown)
 
-/** The image nearest to a plane among those that are parallel to it. Undefined if there are none. */
-export function imageBeside(frames: readonly StackFrame[], plane: PlacedPlane, lost: ReadonlySet<ImageId>): ImageId | undefined {
-  const parallel = placed(frames).filter((frame) => inSpaceOf(plane)(frame) && planesParallel(frame.normal, plane.normal))
-  return nearest(parallel, ({ ipp }) => signedDistanceToPlane(ipp, plane.ipp, plane.normal), lost)
-}
+/** The image to be seen beside that of another cell. Undefined if none lies like it. */
+export const imageBeside = (frames: readonly StackFrame[], { ipp, frameOfReference, normal, moment }: Beside, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
+  nearest(frames, { point: ipp, frameOfReference, normal, moment }, lost, shown)

@@ -17,10 +17,16 @@ export type PlacedPlane = InSpace & InstancePlane
 export type Picture = { readonly imageId: ImageId } | { readonly plane: Plane; readonly slice: number }
 
 /**
- * An image is shown as it was acquired, even if a rebuilt plane is on screen. A point is shown on the plane that is on screen. So is
- * what lies beside a picture of another cell. Acquired images that are not parallel to that picture go by its number, if it has one.
+ * What is to be seen beside the picture of another cell. Only images that lie much like the plane count. `moment` tells which of several
+ * images of that place is meant, as a share of the whole film. Without it, a film stays at its moment.
  */
-export type Place = Picture | { readonly point: PatientPoint } | { readonly beside: PlacedPlane | undefined; readonly number: number | undefined }
+export type Beside = PlacedPlane & { readonly moment?: number }
+
+/**
+ * An image is shown as it was acquired, even if a rebuilt plane is on screen. A point is shown on the plane that is on screen, and so is
+ * what lies beside a picture of another cell.
+ */
+export type Place = Picture | { readonly point: PatientPoint } | { readonly beside: Beside }
 
 export const isSamePicture = (a: Picture | undefined, b: Picture | undefined): boolean =>
   a !== undefined && b !== undefined && ('imageId' in a ? 'imageId' in b && a.imageId === b.imageId : 'plane' in b && a.plane === b.plane && a.slice === b.slice)

@@ -18,11 +18,11 @@ type Link = {
   /** The group of the viewer's messages that holds the texts of the button. */
   readonly texts: 'linkedScroll' | 'referenceLines' | 'linked3DCursor'
   /** How the images of two cells must lie to each other. */
-  readonly needs: 'parallel' | 'crossing'
+  readonly needs: 'alike' | 'crossing'
 }
 
 const LINKS: readonly Link[] = [
-  { name: 'linkedScroll', icon: Link2, iconWhenOff: Link2Off, texts: 'linkedScroll', needs: 'parallel' },
+  { name: 'linkedScroll', icon: Link2, iconWhenOff: Link2Off, texts: 'linkedScroll', needs: 'alike' },
   { name: 'referenceLines', icon: Crosshair, texts: 'referenceLines', needs: 'crossing' },
   { name: 'cursor', icon: LocateFixed, texts: 'linked3DCursor', needs: 'crossing' },
 ]

@@ -1,0 +1,98 @@
+import { expect, it } from 'vitest'
+import { liesAlike } from '#shared/geometry/planes.ts'
+import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
+import { along, cross, turned, type Vector3 } from '#shared/geometry/vectors.ts'
+import { imageBeside, momentOf } from '../loading/frame-planes.ts'
+import type { StackFrame } from '../loading/stack-frames.ts'
+import { follow, type Stand } from './linked-stand.ts'
+
+const X: Vector3 = [1, 0, 0]
+const Y: Vector3 = [0, 1, 0]
+const SIZE = 200
+
+type Slices = {
+  readonly count: number
+  readonly gap?: number
+  /** Where the middle of the first image lies. */
+  readonly first?: Vector3
+  readonly right?: Vector3
+  readonly below?: Vector3
+  readonly space?: string
+}
+
+/** Images of 200 mm, which lie behind each other along their normal. */
+function slices({ count, gap = 5, first = [0, 0, 0], right = X, below = Y, space = 'a' }: Slices): StackFrame[] {
+  return Array.from({ length: count }, (_, at) => ({
+    imageId: `${at + 1}`,
+    instance: {
+      filePath: '', hasPixelData: true, frameOfReferenceUID: space,
+      imageOrientationPatient: [...right, ...below] as never,
+      imagePositionPatient: along(first, [at * gap, cross(right, below)], [-SIZE / 2, right], [-SIZE / 2, below]),
+    },
+  }))
+}
+const unplaced = (count: number): StackFrame[] => Array.from({ length: count }, (_, at) => ({ imageId: `${at + 1}`, instance: { filePath: '', hasPixelData: true } }))
+const film = (count: number, more: Partial<Slices> = {}) => slices({ count, gap: 0, ...more })
+/** Axial images that are tilted towards the back by this angle. */
+const tilted = (degrees: number, more: Slices) => slices({ below: turned(Y, X, (degrees * Math.PI) / 180), ...more })
+const sagittal = { right: Y, below: [0, 0, -1] as const }
+
+const normalOf = ({ instance }: StackFrame) => getInstancePlane(instance)?.normal
+
+function standOf(frames: readonly StackFrame[], slice: number): Stand {
+  const { instance, imageId } = frames[slice - 1]!
+  const plane = getInstancePlane(instance)
+  const [right, below] = [instance.imageOrientationPatient?.slice(0, 3), instance.imageOrientationPatient?.slice(3)] as unknown as Vector3[]
+  return {
+    plane: plane && { ...plane, ipp: along(plane.ipp, [SIZE / 2, right!], [SIZE / 2, below!]), frameOfReference: instance.frameOfReferenceUID },
+    slice,
+    moment: momentOf(frames, imageId),
+  }
+}
+
+/** Scrolls the first cell through these slices, beginning with the first of them, and answers which ones the second cell shows. */
+function scroll(leading: readonly StackFrame[], peer: readonly StackFrame[], start: number, path: readonly number[]): number[] {
+  let [from, own, shown] = [standOf(leading, path[0]!), standOf(peer, start), start]
+  return path.slice(1).map((slice) => {
+    const to = standOf(leading, slice)
+    const isLike = to.plane !== undefined && peer.some((frame) => liesAlike(normalOf(frame) ?? X, to.plane!.normal))
+    const stand = follow(own, isLike, from, to)
+    if (stand !== own) {
+      const { plane, moment } = stand
+      shown = plane
+        ? Number(imageBeside(peer, { ...plane, moment }, new Set(), `${shown}`) ?? shown)
+        : Math.min(Math.max(stand.slice!, 1), peer.length)
+      own = { ...standOf(peer, shown), ...stand }
+    }
+    from = to
+    return shown
+  })
+}
+
+const stack = slices({ count: 21 })
+const beforeYears = slices({ count: 21, space: 'b', first: [7, 30, 400] })
+
+it.each<[name: string, leading: StackFrame[], peer: StackFrame[], start: number, path: number[], shown: number[]]>([
+  ['thick slices at the same place', slices({ count: 101, gap: 1 }), stack, 9, [1, 2, 4, 51, 101, 1], [1, 2, 11, 21, 1]],
+  // Their corners lie 17 mm apart.
+  ['what is tilted by 10 degrees, by the middle', stack, tilted(10, { count: 21 }), 1, [1, 5, 11], [5, 11]],
+  ['what is tilted by 30 degrees', tilted(30, { count: 21 }), stack, 1, [1, 11], [10]],
+  ['nothing that is turned by 40 degrees', stack, tilted(40, { count: 21 }), 7, [1, 11, 21], [7, 7]],
+  ['nothing that crosses', stack, slices({ count: 21, ...sagittal }), 7, [1, 11, 21], [7, 7]],
+  ['a level that was matched by hand', stack, beforeYears, 5, [10, 11, 13, 9], [6, 8, 4]],
+  ['it through the end and back', stack, beforeYears, 15, [10, 20, 21, 12, 10], [21, 21, 17, 15]],
+  ['it from thin slices, which lead further only now and then', slices({ count: 101, gap: 1 }), beforeYears, 5, [50, 51, 52, 53, 54, 55, 50], [5, 5, 6, 6, 6, 5]],
+  ['towards the head, where another device counts from there', stack, slices({ count: 21, space: 'b', right: [-1, 0, 0] }), 15, [10, 12], [13]],
+  ['by mm', stack, slices({ count: 50, gap: 2.5, space: 'b' }), 15, [10, 12], [19]],
+  ['not across another date from the side', stack, slices({ count: 21, space: 'b', ...sagittal }), 7, [1, 11], [7]],
+  ['by slices without places, from where it stands', unplaced(30), stack, 5, [10, 12, 30, 10], [7, 21, 5]],
+  ['a film at the same place, which keeps its moment', stack, film(25), 9, [1, 2, 11], [9, 9]],
+  ['a film at the same moment', film(25), film(25, { first: [0, 0, 8] }), 1, [1, 9, 25, 1], [9, 25, 1]],
+  ['a film from the side at the same moment', film(25), film(25, sagittal), 1, [1, 9, 25, 1], [9, 25, 1]],
+  ['a film of another date at the same moment', film(25), film(25, { space: 'b' }), 1, [1, 9], [9]],
+  ['a film of more images at the same share of the beat', film(20), film(30), 1, [1, 11], [16]],
+  ['a still stack to the place of a film', film(25, { first: [0, 0, 20] }), stack, 1, [1, 2, 3], [5, 5]],
+  ['a film past a slice that was taken twice', [...stack.slice(0, 3), stack[2]!, ...stack.slice(3)], film(25), 9, [2, 3, 4, 5], [9, 9, 9]],
+])('leads %s', (_, leading, peer, start, path, shown) => {
+  expect(scroll(leading, peer, start, path)).toEqual(shown)
+})
