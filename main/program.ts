@@ -13,7 +13,7 @@ import { removeSessionFoldersNow } from './export/export-sessions.ts'
 import { exportsWritten, removeUnfinishedFiles } from './export/replace-file.ts'
 import { sweepExportFolders } from './export/sweep-sessions.ts'
 import { startParseWorkers } from './headers/parse-pool.ts'
-import { tidyLibraryStore } from './library/library-store.ts'
+import { removeForgottenCopies, tidyLibraryStore } from './library/library-store.ts'
 import { testSetting } from './platform/browser/test-setting.ts'
 import { startDesktop, type DesktopStart } from './platform/chromium-desktop.ts'
 import type { Instance } from './platform/system/single-instance.ts'
@@ -72,6 +72,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
       withdrawOffer(window)
       advancedWindowClosed(window)
       mainWindowClosed(window.id)
+      sweepQuietly(removeForgottenCopies())
     },
     crashed: (window, reason) => void windowCrashed(desktop, window, reason),
     hung(window) {
@@ -116,7 +117,9 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     start.instance.retire()
     const isInOrder = await desktop.quit()
     // What the user saved just before he closed the window may still be on its way to the disk.
-    const lastSaves: Promise<unknown> = Promise.allSettled([exportsWritten(), tidyLibraryStore(), tidyVolumeMeasurementsStore(), tidyUnsavedStore()])
+    const lastSaves: Promise<unknown> = Promise.allSettled([
+      exportsWritten(), tidyLibraryStore(), tidyVolumeMeasurementsStore(), tidyUnsavedStore(), removeForgottenCopies(Infinity),
+    ])
     await withinTime(LAST_SAVES_MS, lastSaves, undefined)
     await leaveAllDiscs().catch((error: unknown) => console.error('[disc] copies are left behind:', withoutPaths(error)))
     removeSessionFoldersNow()
@@ -137,6 +140,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
 
   sweepQuietly(closeEarlierFiles())
   sweepQuietly(sweepExpiredZipCaches())
+  sweepQuietly(removeForgottenCopies())
   sweepQuietly(tidyLibraryStore())
   sweepQuietly(tidyVolumeMeasurementsStore())
   sweepQuietly(tidyUnsavedStore())

@@ -5,18 +5,21 @@ import { localDataGuard } from '../core/local-data-guard.ts'
 import { askingPage, handle } from '../core/requests.ts'
 import { extractionProgressFor } from './extraction-progress.ts'
 import {
-  clearLibraryRecent, listLibraryEntries, recordLibraryEntry, removeLibraryEntry, toggleLibraryFavourite, touchLibraryEntry,
+  clearLibraryRecent, listLibraryEntries, recordLibraryEntry, removeForgottenCopies, removeLibraryEntry, toggleLibraryFavourite, touchLibraryEntry,
 } from './library-store.ts'
-import { resolveScanRootById } from './scan-root.ts'
+import { logFailure, resolveScanRootById } from './scan-root.ts'
 import { openOnce } from './source-opens.ts'
+
+/** Nobody waits for this: another archive may be unpacked for minutes before. */
+const forgetCopies = () => void removeForgottenCopies().catch((error: unknown) => logFailure('forgotten copies stay for now', error))
 
 export function registerLibraryRequests() {
   return handle({
     'library:list': listLibraryEntries,
     'library:touch': touchLibraryEntry,
     'library:toggleFavourite': toggleLibraryFavourite,
-    'library:remove': removeLibraryEntry,
-    'library:clearHistory': clearLibraryRecent,
+    'library:remove': (id) => removeLibraryEntry(id).then(forgetCopies),
+    'library:clearHistory': () => clearLibraryRecent().then(forgetCopies),
 
     'library:record': async (source) => {
       const isCurrent = localDataGuard()
@@ -24,7 +27,10 @@ export function registerLibraryRequests() {
       // When the user has deleted all data meanwhile, the grant just checked is no longer valid.
       if (!isCurrent()) throw new Error('PATH_NOT_GRANTED')
       const { sourceType, sourcePath, displayName } = source
-      return recordLibraryEntry({ sourceType, sourcePath, ...(typeof displayName === 'string' && { displayName }) })
+      const entry = await recordLibraryEntry({ sourceType, sourcePath, ...(typeof displayName === 'string' && { displayName }) })
+      // The window has just closed what it had open before.
+      forgetCopies()
+      return entry
     },
 
     'library:resolveScanRoot': (id) => {

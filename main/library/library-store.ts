@@ -10,6 +10,7 @@ import { reportMainIssue } from '../core/issue-reporter.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, setAside, writeStoreFile } from '../stores/store-file.ts'
 import { writerLock } from '../stores/writer-lock.ts'
+import { removeForgottenExtractions } from '../stores/zip-cache.ts'
 import { availabilityWithin } from './source-availability.ts'
 
 const AVAILABILITY_CHECK_TIMEOUT_MS = 5000
@@ -149,6 +150,11 @@ export function removeLibraryEntry(id: string): Promise<void> {
 
 export function clearLibraryRecent(): Promise<void> {
   return change((entries) => ({ answer: undefined, entries: entries.filter((entry) => entry.isFavourite) }))
+}
+
+/** An unpacked archive holds what the user has just removed from the history, so it goes too, at once or when it is closed. */
+export async function removeForgottenCopies(now?: number): Promise<void> {
+  await removeForgottenExtractions(await change((entries) => ({ answer: entries.map(({ id }) => id) })), now)
 }
 
 export async function getLibraryEntry(id: string): Promise<LibraryEntry | undefined> {

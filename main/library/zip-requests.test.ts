@@ -17,7 +17,7 @@ import { runInWindow } from '../core/window-scope.ts'
 import { cancelActiveScan } from '../scan/window-scan.ts'
 import { clearZipCache, sweepExpiredZipCaches } from '../stores/zip-cache.ts'
 import { resolveSafeZipEntryPath } from '../stores/zip-plan.ts'
-import { clearLibraryStore, listLibraryEntries } from './library-store.ts'
+import { clearLibraryStore, listLibraryEntries, removeForgottenCopies, removeLibraryEntry } from './library-store.ts'
 import { registerZipRequests } from './zip-requests.ts'
 
 const disk = vi.hoisted(() => ({ isFull: false, isScannedUntil: 0 }))
@@ -323,6 +323,23 @@ test('an archive that a full disk has refused opens once there is room', async (
   expect(await openZip()).toEqual({ ok: false, code: 'zipExtractFailed' })
   disk.isFull = false
   await openedZip()
+})
+
+test('a copy goes with its entry of the history, or once no window has it open', async () => {
+  await writeZip({ name: 'image' })
+  const { scanRoot, entry } = await openedZip()
+  const later = Date.now() + 3_600_000
+  const isThere = async () => {
+    await removeForgottenCopies(later)
+    return access(scanRoot).then(() => true, () => false)
+  }
+  clearAllowedReadRoots()
+  expect(await isThere()).toBe(true)
+  await removeLibraryEntry(entry.id)
+  runInWindow(1, () => setAllowedReadRoots([scanRoot]))
+  expect(await isThere()).toBe(true)
+  clearAllowedReadRoots()
+  expect(await isThere()).toBe(false)
 })
 
 test('what was not used for a month is swept', async () => {
