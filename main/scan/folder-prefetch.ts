@@ -52,9 +52,11 @@ export async function prefetchImages(
       const bytes = await readAhead(image.filePath, signal).catch(() => undefined)
       if (signal.aborted) return
       const held = bytes && objectInFile(bytes)
-      if (held && isSameObject(image, held)) series.loaded++
+      // Where only a DICOMDIR was wrong, the file's header will put the list right.
+      const isOther = held !== undefined && !image.isUnread && !isSameObject(image, held)
+      if (held && !isOther) series.loaded++
       else series.failed++
-      if (held && !isSameObject(image, held)) for (const { seriesInstanceUID } of [image, held]) if (seriesInstanceUID) cut.add(seriesInstanceUID)
+      if (isOther) for (const { seriesInstanceUID } of [image, held]) if (seriesInstanceUID) cut.add(seriesInstanceUID)
     }
   }
 

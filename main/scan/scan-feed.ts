@@ -71,7 +71,6 @@ export function openScanFeed(
 
   const isSame = async (source: OpenedSource | undefined) => {
     if (!source || (await source.isSame(() => listedIn(source)))) return true
-    omissions.lose(source.folder)
     if (!signal.aborted) tellReplaced(source.folder)
     return false
   }
@@ -85,7 +84,8 @@ export function openScanFeed(
   const confirmWaiting = async () => {
     const waiting = [...unconfirmed]
     unconfirmed.clear()
-    for (const [isListed, headers] of await Promise.all(waiting.map(async ([source, headers]) => [await isSame(source), headers] as const))) {
+    for (const [source, headers, isListed] of await Promise.all(waiting.map(async ([source, headers]) => [source, headers, await isSame(source)] as const))) {
+      if (source && !isListed) omissions.lose(source.folder)
       for (const header of headers) {
         if (isListed) add(header)
         else if (!found.get(header.filePath)) omissions.refuse(header.filePath, 'unreadable')
@@ -192,8 +192,14 @@ export function openScanFeed(
       sendProgress()
     },
     async flush(phase) {
-      // A series may also lack files that were never found, because their source had gone by then.
-      await Promise.all([settled(), phase === 'complete' && look()])
+      // Nothing leaves by itself meanwhile.
+      clearTimeout(timer)
+      await settled()
+      if (phase === 'complete') {
+        // A series may also lack files that were never found, because their source had gone by then.
+        const isThere = await look()
+        for (const { folder } of sources) if (!isThere(folder)) omissions.lose(folder)
+      }
       clearTimeout(timer)
       timer = undefined
       for (;;) {

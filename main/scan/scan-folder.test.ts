@@ -106,6 +106,7 @@ describe('names what it leaves out', () => {
   test.each<[string, Record<string, Uint8Array | { target: string }>, Record<string, string>, number?]>([
     ['a damaged image', { 1: slice(1), bad: damaged }, { bad: 'unparsable' }],
     ['a damaged image beside a DICOMDIR', { DICOMDIR: named('1'), 1: slice(1), bad: damaged }, { bad: 'unparsable' }],
+    ['an image from before DICOM', { 1: slice(1), old: makeDicom({ SOPClassUID: undefined, SOPInstanceUID: undefined, StudyInstanceUID: undefined, SeriesInstanceUID: undefined, '00080010:SH': 'ACR-NEMA 2.0' }, { preamble: false, meta: false }) }, { old: 'unidentified' }],
     ['an image of no series', { bad: slice(1, { SeriesInstanceUID: undefined }) }, { bad: 'unidentified' }],
     ['an image that is not where the DICOMDIR says', { DICOMDIR: named('1', 'a/2'), 1: slice(1) }, { 'a/2': 'missing' }],
     ['not one that lies elsewhere', { DICOMDIR: named('1', 'a/2'), 1: slice(1), 'b/2': slice(2) }, {}],

@@ -31,6 +31,8 @@ const MAX_LONG_HEADER_BYTES = 64 * 1024 * 1024
 const MAX_INFLATED_BYTES = 64 * 1024 * 1024
 const SERIES_UID = 0x0020000e
 const SOP_CLASS = 0x00080016
+/** Files written before DICOM name their standard here. */
+const RECOGNITION_CODE = 0x00080010
 const DICOM_CLASSES = '1.2.840.10008.'
 const FILE_CLASS = 0x00020002
 const MEDIA_DIRECTORY = '1.2.840.10008.1.3.10'
@@ -55,7 +57,7 @@ function parseStart(filePath: string, bytes: Uint8Array, fileBytes: number): Hea
   }
   const declared = buildInstanceFromDataSet(filePath, file)
   if (!declared) {
-    const isDicom = hasDicomMarker(bytes) || getString(file, SOP_CLASS)?.startsWith(DICOM_CLASSES)
+    const isDicom = hasDicomMarker(bytes) || getString(file, SOP_CLASS)?.startsWith(DICOM_CLASSES) || getString(file, RECOGNITION_CODE)?.startsWith('ACR-NEMA')
     if (!isDicom) return { refusal: 'notDicom' }
     // A DICOMDIR that lists no files may lack the element that was checked above.
     if (getString(file, FILE_CLASS) === MEDIA_DIRECTORY) return { refusal: 'directory' }
