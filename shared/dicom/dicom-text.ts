@@ -1,7 +1,7 @@
 /** Decodes DICOM texts, which are in one of the standard's character sets, or in several with escape sequences between them. */
 
 /** Host and pages both have a TextDecoder, but no type library that they share declares it. */
-declare const TextDecoder: new (label: string) => { decode(bytes: Uint8Array): string }
+declare const TextDecoder: new (label: string, options?: { fatal: boolean }) => { decode(bytes: Uint8Array): string }
 
 const DEFAULT_CHARACTER_SET = 'ISO_IR 100'
 
@@ -58,6 +58,17 @@ function decode(encoding: string, bytes: Uint8Array): string {
   return decoder.decode(bytes)
 }
 
+const utf8 = new TextDecoder('utf-8', { fatal: true })
+
+/** Many programs write UTF-8 without saying so. Text in other character sets hardly ever passes for it. */
+function decodeUtf8(bytes: Uint8Array): string | undefined {
+  try {
+    return utf8.decode(bytes)
+  } catch {
+    return undefined
+  }
+}
+
 const ESCAPE = 0x1b
 
 /** The text of a value without its padding. A blank value has none. */
@@ -69,6 +80,8 @@ export function decodeDicomText(bytes: Uint8Array, characterSets: readonly strin
 function decodeBytes(bytes: Uint8Array, characterSets: readonly string[]): string {
   const ascii = asciiText(bytes)
   if (ascii !== undefined) return ascii
+  const unnamed = characterSets.length === 0 && !bytes.includes(ESCAPE) ? decodeUtf8(bytes) : undefined
+  if (unnamed !== undefined) return unnamed
   const encoding = encodingOf(characterSets[0] ?? DEFAULT_CHARACTER_SET)
   if (!bytes.includes(ESCAPE) || ENCODINGS_WITHOUT_ESCAPES.has(encoding)) return decode(encoding, bytes)
   return decodeWithEscapes(bytes, encoding)

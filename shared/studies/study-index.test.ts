@@ -168,6 +168,8 @@ describe('the tree', () => {
 
     const dates = ['20231231', undefined, '20240105'].map((studyDate) => record({ studyDate, studyInstanceUID: `${studyDate}` }))
     expect(buildDicomIndex(dates).patients[0]?.studies.map((study) => study.studyDate)).toEqual(['20240105', '20231231', undefined])
+    const times = [['1999.05.24'], ['20240105', '081500'], ['20240105', '14:30:00'], ['20240105', '120000']].map(([studyDate, studyTime]) => record({ studyDate, studyTime, studyInstanceUID: `${studyDate} ${studyTime}` }))
+    expect(buildDicomIndex(times).patients[0]?.studies.map((study) => study.studyTime ?? study.studyDate)).toEqual(['14:30:00', '120000', '081500', '1999.05.24'])
 
     const twins = ['1.10', '1.9'].map((studyInstanceUID) => record({ studyDate: '20240105', studyInstanceUID }))
     for (const found of [twins, twins.toReversed()]) {

@@ -25,6 +25,7 @@ export type IndexStudy = {
   /** Names the study and its patient. Whatever is kept for a study is kept under this key. */
   readonly key: string
   readonly studyDate?: string
+  readonly studyTime?: string
   readonly studyDescription?: string
   readonly modality?: string
   readonly series: readonly IndexSeries[]
@@ -306,22 +307,27 @@ function studyRow(study: Study): IndexStudy | undefined {
 }
 
 /** Describes a study by its first images: reports and the like may leave these values out, or come from another device. */
-function describeStudy({ uid }: Study, groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'key' | 'studyDate' | 'studyDescription' | 'modality'> {
+function describeStudy({ uid }: Study, groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'key' | 'studyDate' | 'studyTime' | 'studyDescription' | 'modality'> {
   const images = series.filter(({ kind }) => !kind)
   const firstRecords = [...images.map(({ instances }) => instances[0]), ...groups.map(({ records }) => records.values().next().value)]
   const read = firstRecords.filter((record) => record && !record.isUnread)
   return {
     key: studyKeyOf(uid, read.find((record) => record?.patientBirthDate) ?? read[0]),
     studyDate: firstRecords.find((record) => record?.studyDate)?.studyDate,
+    studyTime: firstRecords.find((record) => record?.studyTime)?.studyTime,
     studyDescription: firstRecords.find((record) => record?.studyDescription)?.studyDescription,
     modality: firstRecords.find((record) => record?.modality)?.modality,
   }
 }
 
+/** Older machines write 1999.05.24 and 14:30:00, which would come after every date and time of today's form. */
+const digitsOf = (text: string | undefined) => text?.replaceAll(/[.:]/g, '')
+
 function patientRow(patient: Patient): IndexPatient | undefined {
   const studies = rowsOf(patient.studies.values()).toSorted(
     (left, right) =>
-      compareTexts(right.studyDate, left.studyDate) ||
+      compareTexts(digitsOf(right.studyDate), digitsOf(left.studyDate)) ||
+      compareTexts(digitsOf(right.studyTime), digitsOf(left.studyTime)) ||
       compareTexts(left.studyDescription, right.studyDescription) ||
       // Files are found in another order each time, but a folder that is opened again must look the same.
       compareTexts(left.studyInstanceUID, right.studyInstanceUID),

@@ -6,7 +6,7 @@ import { formatDicomDate } from './overlay-lines.ts'
 
 export type WhoseImage = { readonly isOtherPatient: boolean; readonly date?: string | undefined; readonly name?: string | undefined }
 
-const timeOf = ({ series }: IndexStudy) => series[0]?.instances[0]?.studyTime?.replace(/^(\d\d):?(\d\d).*$/, '$1:$2')
+const timeOf = ({ studyTime }: IndexStudy) => studyTime?.replace(/^(\d\d):?(\d\d).*$/, '$1:$2')
 
 /** The date of a study, and the time where the patient has several of one day. */
 export function studyDateAmong({ studies }: IndexPatient, study: IndexStudy): string | undefined {

@@ -7,7 +7,7 @@ import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-quer
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { OBJECT_PANES } from '../../objects/index.ts'
 import { formatNumber, isolated, ProgressBar, Spinner, tooltip } from '../../ui/index.ts'
-import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
+import { displaySeriesLabel } from '../../viewer/index.ts'
 import {
   isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
@@ -44,12 +44,18 @@ export const PatientItem = memo(function PatientItem({ patient, ...row }: RowPro
   )
 })
 
-export const StudyItem = memo(function StudyItem({ study, ...row }: RowProps & { readonly study: IndexStudy }) {
+type StudyItemProps = RowProps & {
+  readonly study: IndexStudy
+  /** With the time, where the patient has several studies of one day. */
+  readonly date: string | undefined
+}
+
+export const StudyItem = memo(function StudyItem({ study, date = '—', ...row }: StudyItemProps) {
   const { t } = useTranslation()
   const text = t('studyBrowser.studyRow', {
     description: isolated(study.studyDescription || t('studyBrowser.studyDefault')),
     modality: study.modality ?? '—',
-    date: formatDicomDate(study.studyDate) ?? '—',
+    date,
   })
   return (
     <div {...rowAttributes(2, row)} className={styles.study}>

@@ -58,6 +58,7 @@ export function StudyList({ index: found }: { readonly index: DicomIndex }) {
             {patient.studies.map((block, studyIndex) => rows.isMounted(block) && (
               <Placed key={block.key} at={block} within={patient}>
                 <StudyRows
+                  patient={patient.patient}
                   block={block}
                   rows={rows}
                   heading={rows.propsOf(block.key, studyIndex, patient.studies.length)}

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
+import type { IndexPatient } from '#shared/studies/study-index.ts'
 import type { KeyImages } from '../../session/index.ts'
+import { studyDateAmong } from '../../viewer/index.ts'
 import { KeyImageItem, KeyImagesToggle } from './key-image-items.tsx'
 import { placeOfSeries, type Place, type StudyBlock } from './list-layout.ts'
 import { thumbnailTarget } from './series-thumbnails.ts'
@@ -26,6 +28,7 @@ export function Placed({ at: { start, height }, within, children }: PlacedProps)
 }
 
 type StudyRowsProps = {
+  readonly patient: IndexPatient
   readonly block: StudyBlock
   readonly rows: ListRows
   /** The properties of the study's own row. */
@@ -37,14 +40,14 @@ type StudyRowsProps = {
 }
 
 /** A study with its series, followed by its key images. */
-export function StudyRows({ block, rows, heading, keyImages, areKeyImagesOpen, selectedUID, onToggleKeyImages }: StudyRowsProps) {
+export function StudyRows({ patient, block, rows, heading, keyImages, areKeyImagesOpen, selectedUID, onToggleKeyImages }: StudyRowsProps) {
   const { study } = block
   const { series } = study
   // The heading of the key images counts as a neighbour of the series.
   const count = series.length + Math.min(1, block.keyImages.length)
   return (
     <>
-      <StudyItem study={study} {...heading} />
+      <StudyItem study={study} date={studyDateAmong(patient, study)} {...heading} />
       {series.map((one, index) => {
         const place = placeOfSeries(block, index)
         const key = one.seriesInstanceUID
