@@ -3,9 +3,10 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Size } from '#shared/geometry/view-place.ts'
-import { createWheelSteps } from '../../imaging/index.ts'
+import { createWheelSteps, draggedWindow, rangeFromWindow, windowFromRange, windowStepIn } from '../../imaging/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
 import { inPicture } from '../../volume-window/index.ts'
+import { CURVED_MPR_VIEWPORT_IDS } from '../engine/reference-cameras.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
 import { curve, setPosition } from '../state/centerline.ts'
@@ -17,8 +18,8 @@ import { sizeOf } from './size-of.ts'
 
 /** About as many pixels as browsers scroll for one notch of the wheel. */
 const NOTCH_PX = 100
-/** How far the window moves and widens for each pixel that the right button is dragged down. */
-const [CENTER_PER_PX, WIDTH_PER_PX] = [2, 4]
+/** How far the window widens at least for each pixel that the right button is dragged down. */
+const WIDTH_PER_PX = 4
 
 const positions = () => curve.getState().bundle?.polyline.length ?? 0
 
@@ -67,9 +68,14 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
     }
     if (event.button === 2 && !onMeasure) {
       const { windowLevel: { center, width }, unit } = viewSettings.getState()
+      const before = rangeFromWindow({ wl: center, ww: width })
+      const step = Math.max(WIDTH_PER_PX * unit, windowStepIn(CURVED_MPR_VIEWPORT_IDS.coronal) ?? 0)
+      const isInverted = curve.getState().volume?.isInverted
       followDrag(event, ({ clientY }) => {
-        const way = (clientY - startY) * unit
-        setWindowLevel({ center: center + CENTER_PER_PX * way, width: Math.max(unit, width + WIDTH_PER_PX * way) })
+        const way = clientY - startY
+        // The value that is black stays so.
+        const { wl, ww } = windowFromRange(draggedWindow(before, [way, (isInverted ? -way : way) / 2], step))
+        setWindowLevel({ center: wl, width: ww })
       })
     }
   }

@@ -10,7 +10,7 @@ type GreyValues = { readonly pixels: Voxels; readonly min: number; readonly max:
 type Range = readonly [least: number, greatest: number]
 
 /** The least and the greatest value. Anything that is no finite number is left out. */
-function rangeOf(values: StoredValues): Range {
+export function rangeOf(values: StoredValues): Range {
   let min = Infinity
   let max = -Infinity
   for (let at = 0; at < values.length; at++) {

@@ -1,6 +1,6 @@
 /** The toolkit's tools for a stack viewport, and how each is set up. Features add their own with `provideTool`. */
 import {
-  AngleTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool, WindowLevelTool,
+  AngleTool, BidirectionalTool, CobbAngleTool, LengthTool, PanTool,
   type Types,
 } from '@cornerstonejs/tools'
 import { OwnArrowTool } from './arrow-tool.ts'
@@ -15,12 +15,13 @@ import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { TextLabelTool } from './text-label-tool.ts'
 import { ValueProbeTool } from './value-probe-tool.ts'
 import { keepTextsClose } from '../annotations/text-places.ts'
+import { WindowDragTool } from './window-drag-tool.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
 /** The tools, by the names that the toolkit gives to their drawings. */
 const TOOLS = {
   StackScroll: SliceScrollTool,
-  WindowLevel: WindowLevelTool,
+  WindowLevel: WindowDragTool,
   Pan: PanTool,
   Zoom: DragZoomTool,
   Magnify: MagnifierTool,

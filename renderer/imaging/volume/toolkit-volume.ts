@@ -7,6 +7,7 @@ import { cache, Enums, imageLoader, ImageVolume, utilities, type Types } from '@
 import { metaData } from '@cornerstonejs/metadata'
 import { along } from '#shared/geometry/vectors.ts'
 import type { Voxels, VoxelType } from '#shared/images/voxel-type.ts'
+import { rangeOf } from '../decoding/grey-values.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import type { VolumeDetails } from '../measure/target.ts'
@@ -54,6 +55,8 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
   const original = cache.getImage(like)
   image.preScale = { enabled: true, scaled: true, scalingParameters: original?.preScale?.scalingParameters }
   image.invert = original?.invert === true
+  // The toolkit takes a first voxel that is no number for the least and the greatest value.
+  if (Number.isNaN(image.minPixelValue)) [image.minPixelValue, image.maxPixelValue] = rangeOf(voxels)
   for (const type of [MetadataModules.GENERAL_SERIES, MetadataModules.VOI_LUT]) {
     genericMetadataProvider.add(id, { type, metadata: metaData.get(type, like) })
   }
