@@ -8,7 +8,7 @@ import { distanceInView, turnInView, type Point } from '#shared/geometry/view-pl
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { deselectAnnotations, drawingAt, selectedAnnotations, showLoupe, type Plane } from '../../imaging/index.ts'
-import { debugLog } from '../../ui/index.ts'
+import { debugLog, isPressSpent } from '../../ui/index.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { brightestPointAlongRay } from '../planes/brightest-point.ts'
 import { gripAt, isInRing, type Grip } from '../planes/crosshair-lines.ts'
@@ -76,8 +76,20 @@ function holdAt(plane: Plane, start: Point, grip: Grip | undefined): Hold | unde
   const { tool } = mprControls.getState()
   if (tool === 'magnify') return showLoupe(planeViewport(plane)!.element, start)
   if (tool !== 'crosshairs') return undefined
-  setMprCrosshairWorldCenter(pointIn(plane, start), othersThan(plane))
-  return { move: takeHold(plane, { kind: 'center' }, start) }
+  const begin = () => {
+    setMprCrosshairWorldCenter(pointIn(plane, start), othersThan(plane))
+    return takeHold(plane, { kind: 'center' }, start)
+  }
+  if (!isPressSpent()) return { move: begin() }
+  // The press has closed a panel. The planes move only if the hand does.
+  let move: Hold['move'] | undefined
+  return {
+    move(place) {
+      if (!move && distanceInView(place, start) < CLICK_PX) return
+      move ??= begin()
+      move(place)
+    },
+  }
 }
 
 function keepHold(plane: Plane, { move, end }: Hold): void {
@@ -123,7 +135,7 @@ function click(plane: Plane, place: Point, { grip }: Press): void {
 export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   const end = new AbortController()
   const { signal } = end
-  /** The last press, unless it was on a drawing or in the ring of a handle. */
+  /** The last press, unless it has closed a panel, or was on a drawing or in the ring of a handle. */
   let pressed: Press | undefined
   const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
   const hint = (event: MouseEvent) => {
@@ -139,7 +151,7 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
     if (drawingAt(MPR_VIEWPORT_IDS[plane], place)) return
     deselectAnnotations(selectedAnnotations())
     const grip = gripIn(plane, place)
-    if (!isInRing(place, crosshairIn(plane)?.lines ?? [])) pressed = { place, grip }
+    if (!isPressSpent() && !isInRing(place, crosshairIn(plane)?.lines ?? [])) pressed = { place, grip }
     const hold = holdAt(plane, place, grip)
     if (!hold) return
     event.stopPropagation()
