@@ -173,3 +173,37 @@ it('opens beside the image in small cells, and makes way for it', async () => {
   await page.mouse.click(x + width - 40, y + 40)
   await isGone(view)
 })
+
+it('draws where the pointer is after a key, though a panel opens there, and draws nothing with a click that only closes one', async () => {
+  await layout('Two viewports side by side')
+  const image = page.locator('.ov-stack-viewport').first()
+  const drawn = () => image.locator('.svg-layer').getByText(/^HU: |mm$/).allTextContents()
+  const { x, y, width } = (await image.boundingBox())!
+  await button('Measure').click()
+  const panel = (await strip.getByRole('dialog', { name: 'Measure' }).boundingBox())!
+  await page.keyboard.press('Escape')
+  // This is where the panel has the button that deletes all measurements.
+  for (const share of [0.4, 0.7]) {
+    await page.mouse.move(panel.x + panel.width * share, panel.y + panel.height * 0.72, { steps: 3 })
+    await page.keyboard.press('p')
+    await strip.getByRole('dialog', { name: 'Measure' }).waitFor()
+    await page.mouse.down()
+    await page.mouse.up()
+    await isGone(strip.getByRole('dialog'))
+  }
+  await expect.poll(async () => (await drawn()).length).toBe(2)
+
+  await button('Measure').click()
+  await button(/^Length/).click()
+  await page.keyboard.press('Escape')
+  await button('View').click()
+  await page.mouse.click(x + width * 0.6, y + 100)
+  // The toolkit waits this long for a double click.
+  await page.waitForTimeout(450)
+  await page.mouse.move(x + width * 0.8, y + 200, { steps: 3 })
+  expect(await drawn()).toHaveLength(2)
+  await page.mouse.down()
+  await page.mouse.move(x + width * 0.6, y + 200, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(async () => (await drawn()).length).toBe(3)
+})

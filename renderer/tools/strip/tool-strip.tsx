@@ -1,5 +1,5 @@
 import { Eye, Image, Palette, Pencil, Ruler, Square, Type } from 'lucide-react'
-import { useRef, useState, type CSSProperties, type MouseEvent } from 'react'
+import { useLayoutEffect, useRef, useState, type CSSProperties, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { useKeys } from '../../ui/index.ts'
@@ -8,6 +8,7 @@ import { toolOf, type ToolId } from '../records/tools.ts'
 import { StylePanel } from '../styles/style-panel.tsx'
 import { DrawingSection } from './drawing-section.tsx'
 import { ImageSection } from './image-section.tsx'
+import { passPresses } from './pass-presses.ts'
 import type { SectionProps } from './section-props.ts'
 import { ShortcutHelp } from './shortcut-help.tsx'
 import { useSmallCell } from './small-cell.ts'
@@ -86,7 +87,16 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
     setHelpOpen(true)
     reportUsage({ type: 'shortcutHelpOpened' })
   }
-  useKeys('cell', { ...toolKeys(select), help: openHelp })
+  /** A new object for each key that has opened something while the pointer was not on the strip. */
+  const [openedByKey, setOpenedByKey] = useState<object>()
+  const selectByKey = (tool: ToolId) => {
+    if (heldTop === undefined) setOpenedByKey({})
+    select(tool)
+  }
+  useKeys('cell', { ...toolKeys(selectByKey), help: openHelp })
+  useLayoutEffect(() => {
+    if (openedByKey) passPresses(strip.current!.querySelector<HTMLElement>(':scope > [role=dialog]') ?? strip.current!)
+  }, [openedByKey])
 
   const Section = isRail ? SectionBeside : SectionInPlace
   return (
