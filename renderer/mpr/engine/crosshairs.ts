@@ -4,7 +4,7 @@ import { fittingHeight, movedTo, turnedAbout } from '#shared/geometry/view-camer
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
 import { distanceBetween, type Vector3 } from '#shared/geometry/vectors.ts'
 import { redrawAnnotations, type Plane } from '../../imaging/index.ts'
-import { crossingOf, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
+import { crossingOf, followingCrossing, keptInSight, PLANES, type PlaneCamera, type PlaneCameras } from '../planes/mpr-cameras.ts'
 import { mprControls } from './controls.ts'
 import { mprView, setCameras } from './mpr-view.ts'
 import { aspectOfPlane, shownVolume, sizeOfPlane } from './mpr-planes.ts'
@@ -60,13 +60,13 @@ export function zoomMprViewport(plane: Plane, steps: 1 | -1): void {
 /** A shorter way is an error of rounding: the toolkit gives places back a little changed. */
 const MOVED_MM = 1e-3
 
-/** While one plane is scrolled, the others are panned so that the crossing stays in sight. */
+/** Pans the views so that the crossing stays in sight. */
 function follow(cameras: PlaneCameras, before: PlaneCameras): void {
   redrawAnnotations()
   if (!mprControls.getState().autoCenter) return
   const point = crossingOf(cameras)
   if (distanceBetween(point, crossingOf(before)) < MOVED_MM) return
-  const lost = PLANES.filter((plane) => keptInSight(cameras[plane], point, sizeOfPlane(plane)) !== cameras[plane])
+  const lost = followingCrossing(cameras, before, sizeOfPlane)
   if (lost.length > 0) changeCameras(lost, (camera, plane) => keptInSight(camera, point, sizeOfPlane(plane)))
 }
 

@@ -3,7 +3,8 @@ import { grownCamera, patientSides, reshapedView, standardCamera } from '#shared
 import { movedTo, turnedAbout, type ViewCamera } from '#shared/geometry/view-camera.ts'
 import { nearestInVolume } from '#shared/geometry/volume-grid.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { crossingOf, keptInSight, PLANES, type PlaneCameras } from './mpr-cameras.ts'
+import type { Plane } from '../../imaging/index.ts'
+import { crossingOf, followingCrossing, keptInSight, PLANES, type PlaneCameras } from './mpr-cameras.ts'
 
 /** 100 mm from right to left, 60 from front to back, 40 from the feet up. */
 const grid = {
@@ -77,6 +78,17 @@ it('pans a view no further than it takes to see the point', () => {
   expect(keptInSight(axial, [80, 20, 18], size)).toBe(axial)
   const { centre } = keptInSight(axial, [109, 20, 18], size)
   expect(centre).toEqual(near([109 - 50 + 5, 29.5, 16]))
+})
+
+it('follows the crossing in views that showed it while one plane is scrolled, and everywhere when it is set', () => {
+  const size = { width: 200, height: 200 }
+  // The axial view is zoomed onto a finding, and the planes cross beside it. The other views are zoomed onto the crossing.
+  const zoomed = { ...cameras, axial: { ...cameras.axial, centre: [20, 20, 16], height: 10 }, coronal: { ...cameras.coronal, height: 10 } } as PlaneCameras
+  const through = (z: number, ...planes: Plane[]) => ({ ...zoomed, ...Object.fromEntries(planes.map((plane) => [plane, movedTo(zoomed[plane], [48, 29, z])])) })
+  const following = (now: PlaneCameras) => followingCrossing(now, zoomed, () => size)
+  expect(following(through(20, 'axial'))).toEqual([])
+  expect(following(through(36, 'axial'))).toEqual(['coronal'])
+  expect(following(through(20, ...PLANES))).toEqual(['axial'])
 })
 
 it('keeps a point in the volume, however that lies in the patient', () => {

@@ -33,3 +33,15 @@ export function keptInSight(camera: PlaneCamera, point: Vector3, { width, height
   const [right, upwards] = [beyond(rightOf(camera), width), beyond(up, height)]
   return right === 0 && upwards === 0 ? camera : { ...camera, centre: along(camera.centre, [right, rightOf(camera)], [upwards, up]) }
 }
+
+const showsCrossing = (cameras: PlaneCameras, plane: Plane, size: Size): boolean =>
+  keptInSight(cameras[plane], crossingOf(cameras), size) === cameras[plane]
+
+/**
+ * The views that have to be panned after the crossing. Where a single plane moves, it is scrolled, or its line is dragged: then only
+ * views that had the crossing in sight keep it there. Whoever has zoomed in beside it wants to stay where he is.
+ */
+export function followingCrossing(now: PlaneCameras, before: PlaneCameras, sizeOf: (plane: Plane) => Size): readonly Plane[] {
+  const isOneScrolled = PLANES.filter((plane) => now[plane] !== before[plane]).length === 1
+  return PLANES.filter((plane) => !showsCrossing(now, plane, sizeOf(plane)) && (!isOneScrolled || showsCrossing(before, plane, sizeOf(plane))))
+}
