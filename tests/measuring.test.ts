@@ -220,6 +220,23 @@ it('zooms as far as the hand goes, in one leap or in small steps', async () => {
   expect(await drag(-300, 10)).toBeCloseTo(1)
 })
 
+it('zooms with the wheel about the pointer, and with a touchpad no further than its steps add up to', async () => {
+  await page.evaluate(() => imaging.tools.setPrimaryTool('zoom', 'cell'))
+  const turn = (steps: number, notches: number) => page.locator('canvas').evaluate((canvas, [count, each]) => {
+    const { left, top } = canvas.getBoundingClientRect()
+    const place = { clientX: left + 200, clientY: top + 300 }
+    const turned = { ...place, deltaY: -100 * each, wheelDeltaY: 120 * each, bubbles: true, cancelable: true }
+    for (let step = 0; step < count; step++) canvas.dispatchEvent(new WheelEvent('wheel', turned))
+    const view = imaging.cellView('cell')!
+    return { zoom: view.presentation().zoom, pixel: view.pixelPlaceAt(place)!.map(Math.round) }
+  }, [steps, notches] as const)
+  const before = await turn(0, 0)
+  const after = await turn(1, 4)
+  expect([after.zoom > 1.1, after.pixel]).toEqual([true, before.pixel])
+  expect((await turn(1, -4)).zoom).toBeCloseTo(1)
+  expect((await turn(40, 0.1)).zoom).toBeCloseTo(after.zoom)
+})
+
 it('takes a tap of a finger for one press', async () => {
   const [x, y] = await placeOf([20, 20])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))

@@ -4,6 +4,9 @@ import { ZoomTool, type Types } from '@cornerstonejs/tools'
 export const ZOOM_MIN = 0.1
 export const ZOOM_MAX = 40
 
+/** A notch of the wheel zooms as far as a drag by so many pixels. */
+const NOTCH_PX = 5
+
 /**
  * Zooms evenly. In the toolkit's own tool each fifth of the cell takes away a fifth of the visible height, so that one
  * quick move fills the cell with a single pixel.
@@ -24,5 +27,17 @@ export class DragZoomTool extends ZoomTool {
     const fifth = element.clientHeight / 5
     const even = fifth * (1 - Math.exp(-y / fifth))
     super._dragCallback({ ...event, detail: { ...detail, deltaPoints: { ...deltaPoints, canvas: [x, even] } } } as typeof event)
+  }
+
+  /**
+   * Zooms about the pointer, as far as the wheel was turned. In the toolkit each small step of a touchpad is a whole notch, and a
+   * volume is zoomed about the place of some earlier press, which may lie on another plane.
+   */
+  override mouseWheelCallback({ detail }: Types.EventTypes.MouseWheelEventType): void {
+    const { points, wheel } = detail
+    const place = { startPoints: points, lastPoints: points, currentPoints: points }
+    const drag = { detail: { ...detail, ...place, deltaPoints: { ...points, canvas: [0, -NOTCH_PX * wheel.spinY] } } } as unknown as Types.EventTypes.InteractionEventType
+    this.preMouseDownCallback(drag)
+    this._dragCallback(drag)
   }
 }
