@@ -269,7 +269,7 @@ it('keeps zoom and tool through phases that pass faster than their images come',
   await eventually('a larger image', async () => (await scale()) !== whole)
   const zoomed = await scale()
   for (const key of ['Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+ArrowRight', 'Alt+ArrowLeft', 'Alt+ArrowLeft']) await page.keyboard.press(key)
-  await page.getByText('Phase 1 / 3', { exact: true }).waitFor()
+  await page.getByRole('group', { name: 'Phase' }).getByText('Phase 1 / 3').waitFor()
   await eventually('the same zoom', async () => (await scale()) === zoomed)
   expect(await pan.getAttribute('aria-pressed')).toBe('true')
   await pan.click()

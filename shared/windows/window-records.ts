@@ -44,6 +44,8 @@ export type OpenStudy = {
   /** More than one where several folders and archives were opened together. */
   readonly sources: readonly OpenedSource[]
   readonly layoutPreset: LayoutPreset
+  /** All slots. Those that the layout hides are the last ones. */
+  readonly slotOrder: readonly number[]
   readonly activeSlot: number
   /** The UID of the series in each slot, and null for an empty slot. */
   readonly series: readonly (string | null)[]

@@ -2,7 +2,7 @@
 import { pixelEdgeOnScreen, sizeOnScreen } from '../../imaging/index.ts'
 import { grid } from '../../session/index.ts'
 import { i18n } from '../../ui/index.ts'
-import { LAYOUTS, visibleSlotCount, type Cell, type LayoutPreset } from '../../viewer/index.ts'
+import { LAYOUTS, shownSlots, type Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
@@ -20,18 +20,18 @@ const REMARK = '#8a949e'
 const CELLS_LIMIT_MS = 10_000
 
 /** Waits for all cells at the same time, so that several that never show an image take no longer than one. */
-async function settledCells(layoutPreset: LayoutPreset, signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
+async function settledCells(slots: readonly number[], signal: AbortSignal): Promise<readonly (Cell | undefined)[]> {
   const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
   // Cells with documents or videos stay empty in the picture.
-  const wanted = Array.from({ length: visibleSlotCount(layoutPreset) }, (_, slot) => {
+  const wanted = slots.map((slot) => {
     const cell = cellIn(slot)
     return cell !== null && showsImages(cell)
   })
   if (!wanted.includes(true)) throw new ExportFailure('noSlices')
   const until = AbortSignal.any([signal, AbortSignal.timeout(CELLS_LIMIT_MS)])
-  const cells = await Promise.all(wanted.map((isWanted, slot) => (isWanted ? settledCell(() => cellIn(slot), until) : undefined)))
+  const cells = await Promise.all(slots.map((slot, at) => (wanted[at] ? settledCell(() => cellIn(slot), until) : undefined)))
   signal.throwIfAborted()
-  if (cells.some((cell, slot) => !cell && wanted[slot] && !isLost(cellIn(slot)))) throw new ExportFailure('layoutSnapshotNotReady')
+  if (cells.some((cell, at) => !cell && wanted[at] && !isLost(cellIn(slots[at]!)))) throw new ExportFailure('layoutSnapshotNotReady')
   if (!cells.some(Boolean)) throw new ExportFailure('captureViewportFailed')
   return cells
 }
@@ -56,10 +56,11 @@ function writeRemark(context: CanvasRenderingContext2D, remark: string, { left, 
 export async function saveLayout({ settings, signal, report }: ExportJob): Promise<SavedReply> {
   const { layoutPreset } = grid.getState()
   const { columns } = LAYOUTS[layoutPreset]
-  const total = visibleSlotCount(layoutPreset)
+  const slots = shownSlots(grid.getState())
+  const total = slots.length
   // The progress dialog has the button to cancel, and the images may take long to come.
   report({ current: 0, total, label: (t) => t('exportProgress.layoutSnapshot') })
-  const cells = await settledCells(layoutPreset, signal)
+  const cells = await settledCells(slots, signal)
 
   const sizes = cells.map((cell) => cell && sizeOnScreen(cell.viewportId))
   const onScreen = gridRectangles(sizes, columns, 1)
@@ -73,17 +74,17 @@ export async function saveLayout({ settings, signal, report }: ExportJob): Promi
   context.fillStyle = BACKGROUND
   context.fillRect(0, 0, layout.width, layout.height)
 
-  for (const [slot, cell] of cells.entries()) {
+  for (const [at, cell] of cells.entries()) {
     signal.throwIfAborted()
-    const unseen = cell ? null : grid.getState().cells[slot]
-    if (unseen) writeRemark(context, i18n.t(isLost(unseen) ? 'viewer:viewport.failedLoad' : 'exportModal.leftOut'), layout.cells[slot]!)
+    const unseen = cell ? null : grid.getState().cells[slots[at]!]
+    if (unseen) writeRemark(context, i18n.t(isLost(unseen) ? 'viewer:viewport.failedLoad' : 'exportModal.leftOut'), layout.cells[at]!)
     if (cell) {
-      const { left, top, width, height } = layout.cells[slot]!
+      const { left, top, width, height } = layout.cells[at]!
       const picture = await takePicture(paramsFor(cell, settings), { width, height, scale })
       if (!picture) throw new ExportFailure('captureViewportFailed')
       context.putImageData(picture, left, top)
     }
-    const current = slot + 1
+    const current = at + 1
     report({ current, total, label: (t) => t('exportProgress.layoutSnapshotStep', { current, total }) })
   }
   const image = await encodePicture(context.getImageData(0, 0, layout.width, layout.height), settings)

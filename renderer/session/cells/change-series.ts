@@ -1,8 +1,8 @@
 /** Puts a series into a cell, whether the user has chosen it in the study list, dropped it or gone to another phase. */
 import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
-import { idsOf, stackFramesOf, visibleSlotCount, type Cell } from '../../viewer/index.ts'
-import { findSeries, personOf } from '../source/find-series.ts'
+import { idsOf, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
+import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { fillSlots, grid } from './grid.ts'
 
@@ -14,37 +14,46 @@ export function changeSlotSeries(slot: number, seriesUID: string, imageId?: Imag
   const change = () => {
     // A phase takes over the plane of the phase before it. The wanted image is only seen among the acquired ones.
     if (imageId) cellIn(slot)?.state.setState({ planeChoice: null })
-    putSeries(slot, seriesUID, imageId)
-    const cell = cellIn(slot)
+    const cell = putSeries(slot, seriesUID, imageId)
     if (cell) then?.(cell)
   }
   leaveCells(before && before.seriesUID !== seriesUID ? [before] : [], change)
 }
 
+type Slots = { readonly slot: number; readonly series: readonly (string | null)[] }
+
 /**
- * A larger layout shows the hidden cells again. Those of other patients are emptied, or they would come back beside this series, and
- * the images seldom say whose they are.
+ * Answers what all slots show once the user has chosen a series for one of them, and in which slot it then is. A larger layout shows the
+ * hidden cells again. After a change to another patient, only those stay whose patient is still on screen: the others would come back
+ * beside somebody else's images. If none is left, he begins in the first slot, so that larger layouts show what was chosen first.
  */
-function slotsWith(slot: number, seriesUID: string): readonly (string | null)[] {
-  const { cells, layoutPreset } = grid.getState()
-  const personIn = (uid: string | null) => personOf(findSeries(scanSession.getState().index, uid))
-  const visible = visibleSlotCount(layoutPreset)
-  const series = cells.map((cell) => cell?.seriesUID ?? null).with(slot, seriesUID)
-  return series.map((uid, at) => (at >= visible && personIn(uid) !== personIn(seriesUID) ? null : uid))
+export function slotsAfterChoice({ slot, series }: Slots, chosen: string, shown: readonly number[], patientOf: (uid: string | null) => unknown): Slots {
+  const next = series.with(slot, chosen)
+  if (patientOf(series[slot] ?? null) === patientOf(chosen)) return { slot, series: next }
+  const patients = new Set(shown.map((each) => patientOf(next[each] ?? null)))
+  const kept = next.map((uid, at) => (shown.includes(at) || patients.has(patientOf(uid)) ? uid : null))
+  const isAlone = shown.length === 1 && kept.every((uid, at) => uid === null || at === slot)
+  return isAlone ? { slot: 0, series: kept.map((_, at) => (at === 0 ? chosen : null)) } : { slot, series: kept }
 }
 
 /** Like `changeSlotSeries`, but does not ask about measurements that are not saved. */
-export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): void {
-  const before = cellIn(slot)
-  const isShown = before?.seriesUID === seriesUID
+export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): Cell | null {
+  const cell = cellIn(slot)
+  const isShown = cell?.seriesUID === seriesUID
   if (scanSession.getState().scanSource === 'cd') {
     // A drive reads one file at a time, so requests for the old series would hold up the new one.
     if (!isShown) bumpOpticalReadToken()
     const images = idsOf(stackFramesOf(findSeries(scanSession.getState().index, seriesUID)?.series.instances ?? []))
     void vexa.setCdFocus(seriesUID, Math.max(0, images.indexOf(imageId ?? '')))
   }
-  if (isShown) before.tryAgain()
-  fillSlots(slotsWith(slot, seriesUID), { [slot]: { imageId } })
+  if (isShown) cell.tryAgain()
+  const state = grid.getState()
+  const patientOf = (uid: string | null) => findSeries(scanSession.getState().index, uid)?.patient.patientKey
+  const before = { slot, series: state.cells.map((cell) => cell?.seriesUID ?? null) }
+  const after = slotsAfterChoice(before, seriesUID, shownSlots(state), patientOf)
+  const { slotOrder, activeSlot } = grid.getInitialState()
+  fillSlots(after.series, { [after.slot]: { imageId } }, after.slot === slot ? undefined : { slotOrder, activeSlot })
+  return cellIn(after.slot)
 }
 
 /** Shows the series that was chosen in the study list in the active cell. */

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { newCellLesions } from '../../lesions/index.ts'
-import { createCell, MAX_VIEWPORT_SLOTS, visibleSlotCount, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
+import { createCell, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
@@ -15,11 +15,14 @@ type CellGrid = Grid & {
   readonly cells: readonly (Cell | null)[]
 }
 
+const SLOTS = Array.from({ length: MAX_VIEWPORT_SLOTS }, (_, slot) => slot)
+
 export const grid = createStore((): CellGrid => ({
   layoutPreset: '1x1',
+  slotOrder: SLOTS,
   activeSlot: 0,
   isExporting: false,
-  cells: Array.from({ length: MAX_VIEWPORT_SLOTS }, () => null),
+  cells: SLOTS.map(() => null),
 }))
 
 export function useGrid<T>(select: (state: CellGrid) => T): T {
@@ -32,8 +35,8 @@ export const activeSeriesUID = (state: CellGrid): string | null => activeCell(st
 
 const isFilled = (cell: Cell | null) => cell !== null
 export const allCells = ({ cells }: CellGrid = grid.getState()): readonly Cell[] => cells.filter(isFilled)
-export const visibleCells = ({ cells, layoutPreset }: CellGrid = grid.getState()): readonly Cell[] =>
-  cells.slice(0, visibleSlotCount(layoutPreset)).filter(isFilled)
+export const visibleCells = (state: CellGrid = grid.getState()): readonly Cell[] =>
+  shownSlots(state).map((slot) => state.cells[slot] ?? null).filter(isFilled)
 
 /** How a series comes into its slot. */
 export type SlotStart = {
@@ -61,9 +64,10 @@ function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: Slo
 }
 
 /**
- * Puts series into slots. All changes of what the cells show go through here. `starts` tells by slot how the series begin.
+ * Puts series into slots. All changes of what the cells show go through here. `starts` tells by slot how the series begin, and `places`
+ * which slots are on screen from then on.
  */
-export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, SlotStart>> = {}): void {
+export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, SlotStart>> = {}, places?: Pick<Grid, 'slotOrder' | 'activeSlot'>): void {
   const before = grid.getState().cells
   const cells = before.map((cell, slot) => {
     const uid = series[slot]
@@ -71,7 +75,7 @@ export function fillSlots(series: readonly (string | null)[], starts: Readonly<R
     return uid ? cellFor(uid, slot, starts[slot] ?? {}, cell) : null
   })
   if (cells.every((cell, slot) => cell === before[slot])) return
-  grid.setState({ cells })
+  grid.setState({ cells, ...places })
   // Undo and the saving of a lesion may still ask a cell that has gone, and must find no lesions there.
   for (const cell of before) if (cell && !cells.includes(cell)) cell.lesions.setState(newCellLesions(cell.viewportId), true)
 }
@@ -82,17 +86,17 @@ export function setActiveSlot(activeSlot: number): void {
 
 /** If the new layout would hide cells with measurements that are not saved, the user is asked first. Then `onApply` runs before it comes. */
 export function applyLayoutPreset(layoutPreset: LayoutPreset, onApply?: () => void): void {
-  const hidden = grid.getState().cells.slice(visibleSlotCount(layoutPreset)).filter(isFilled)
-  leaveCells(hidden, () => {
+  const next = { layoutPreset, slotOrder: slotOrderIn(layoutPreset, grid.getState()) }
+  const shown = shownSlots(next)
+  leaveCells(allCells().filter(({ slot }) => !shown.includes(slot)), () => {
     onApply?.()
-    const { activeSlot } = grid.getState()
-    grid.setState({ layoutPreset, activeSlot: activeSlot < visibleSlotCount(layoutPreset) ? activeSlot : 0 })
+    grid.setState(next)
   })
 }
 
 /** Empties all slots, because the source is being left. */
 export function emptyGrid(): void {
   fillSlots([])
-  const { layoutPreset, activeSlot } = grid.getInitialState()
-  grid.setState({ layoutPreset, activeSlot })
+  const { layoutPreset, slotOrder, activeSlot } = grid.getInitialState()
+  grid.setState({ layoutPreset, slotOrder, activeSlot })
 }

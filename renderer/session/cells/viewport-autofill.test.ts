@@ -8,7 +8,7 @@ import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { changeSlotSeries, selectSeries } from './change-series.ts'
-import { applyLayoutPreset, grid, visibleCells } from './grid.ts'
+import { applyLayoutPreset, grid, setActiveSlot, visibleCells } from './grid.ts'
 import { filledSlots, followAutofill, type AutofillSource } from './viewport-autofill.ts'
 
 function images(seriesInstanceUID: string, count: number, more: Partial<InstanceRecord> = {}): InstanceRecord[] {
@@ -43,7 +43,7 @@ describe('filledSlots', () => {
     ['a scan fills one cell only', '2x2', [none, none, none, none], scanning, ['3', none, none, none]],
     ['a scan does not replace its first view', '1x1', ['2', none, none, none], scanning, ['2', none, none, none]],
     ['the end of a scan does not replace it either', '1x1', ['2', none, none, none], done, ['2', none, none, none]],
-    ['the other cells stay with the patient', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '6', '8', none]],
+    ['the other cells stay with the patient, and first with the study', '2x2', ['9', none, none, none], { index: ofTwoPatients, isBusy: false }, ['9', '8', '6', none]],
     ['a patient whom the user has put beside another brings no more', '2x2', ['7', '9', none, none], { index: ofTwoPatients, isBusy: false }, ['7', '9', none, none]],
     ['without an ID, another study may be of somebody else', '2x2', ['9', none, none, none], { index: withoutIds, isBusy: false }, ['9', '8', none, none]],
     ['series without pixels get no cell', '2x1', [none, none, none, none], { index: withoutPixels, isBusy: false }, ['2', none, none, none]],
@@ -56,7 +56,7 @@ describe('filledSlots', () => {
     ['a chosen file brings its series', '1x1', [none, none, none, none], { ...scanning, openedFile: '\\EXAM\\4\\1' }, ['4', none, none, none]],
     ['a chosen document too', '1x1', [none, none, none, none], { ...scanning, openedFile: '/exam/5/0' }, ['5', none, none, none]],
   ] as const)('%s', (_, layoutPreset, series, source, expected) => {
-    expect(filledSlots({ layoutPreset, series, activeSlot: 0 }, source)).toEqual(expected)
+    expect(filledSlots({ layoutPreset, slotOrder: [0, 1, 2, 3], series, activeSlot: 0 }, source)).toEqual(expected)
   })
 })
 
@@ -76,17 +76,17 @@ it('shows nobody beside a patient but whom the user has put there, whatever the 
   selectSeries('b1')
   applyLayoutPreset('2x1')
   expect(shown()).toEqual(['b1', 'b2'])
-  for (const [chosen, ...others] of [['b1', 'b2', 'b3'], ['b3', 'b1', 'b2']] as const) {
-    changeSlotSeries(1, 'a1')
-    applyLayoutPreset('1x1')
-    applyLayoutPreset('2x1')
-    expect(shown()).toEqual(['b1', 'a1'])
-    applyLayoutPreset('1x1')
-    selectSeries(chosen)
-    applyLayoutPreset('1x3')
-    expect(shown()).toEqual([chosen, ...others])
-    applyLayoutPreset('2x1')
-  }
+  changeSlotSeries(1, 'a1')
+  applyLayoutPreset('1x1')
+  selectSeries('b3')
+  applyLayoutPreset('1x3')
+  expect(shown()).toEqual(['b3', 'a1', 'b1'])
+  setActiveSlot(1)
+  applyLayoutPreset('1x1')
+  expect(shown()).toEqual(['a1'])
+  selectSeries('a2')
+  applyLayoutPreset('1x3')
+  expect(shown()).toEqual(['b3', 'a2', 'b1'])
   stops.forEach((stop) => stop())
 })
 

@@ -3,7 +3,7 @@ import { followSeries, getSeriesFrameCount, parentSeriesUid } from '#shared/stud
 import type { DicomIndex, IndexSeries } from '#shared/studies/study-index.ts'
 import { pathOfImage, type ImageId } from '../../imaging/index.ts'
 import { endAll } from '../../ui/index.ts'
-import { stackFramesOf, visibleSlotCount, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
+import { shownSlots, stackFramesOf, type Cell, type Grid, type ListedSeries } from '../../viewer/index.ts'
 import { findSeries, listedSeries, personOf } from '../source/find-series.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -53,26 +53,30 @@ function firstSeries({ index, isBusy, openedFile }: AutofillSource): IndexSeries
   return wanted || largest(rows.filter((row) => !isScout(row))) || (isBusy ? undefined : largest(rows))
 }
 
-/** Series for the cells beside this one, of the same patient. Images seldom say whose they are, so another patient's would pass for his. */
+/**
+ * Series for the cells beside this one: first those of the same study, since the right breast of one year and that of another are no
+ * pair, then others of the same patient.
+ */
 function companions(index: DicomIndex, shown: readonly (string | null)[], beside: string | null): string[] {
   const neighbour = findSeries(index, beside)
   const others = candidates(index).filter((row) => personOf(row) === personOf(neighbour) && !shown.includes(row.series.seriesInstanceUID))
-  return others.map(({ series }) => series.seriesInstanceUID)
+  const isOfStudy = ({ study }: ListedSeries) => study === neighbour?.study
+  return [...others.filter(isOfStudy), ...others.filter((row) => !isOfStudy(row))].map(({ series }) => series.seriesInstanceUID)
 }
 
-type Slots = Pick<Grid, 'layoutPreset' | 'activeSlot'> & { readonly series: readonly (string | null)[] }
+type Slots = Pick<Grid, 'layoutPreset' | 'slotOrder' | 'activeSlot'> & { readonly series: readonly (string | null)[] }
 
 /** Answers the series for all slots. Only slots that are empty get another one. */
-export function filledSlots({ series, activeSlot, layoutPreset }: Slots, source: AutofillSource): readonly (string | null)[] {
+export function filledSlots({ series, activeSlot, ...layout }: Slots, source: AutofillSource): readonly (string | null)[] {
   const filled = [...series]
-  const visible = visibleSlotCount(layoutPreset)
-  if (filled.slice(0, visible).every((uid) => uid === null)) {
+  const slots = shownSlots(layout)
+  const shown = () => slots.map((slot) => filled[slot] ?? null)
+  if (shown().every((uid) => uid === null)) {
     filled[activeSlot] = firstSeries(source)?.seriesInstanceUID ?? filled[activeSlot] ?? null
   }
   if (source.isBusy) return filled
-  const shown = filled.slice(0, visible)
-  const others = companions(source.index, shown, shown[activeSlot] ?? shown.find(Boolean) ?? null)
-  for (let slot = 0; slot < visible; slot++) filled[slot] ??= others.shift() ?? null
+  const others = companions(source.index, shown(), filled[activeSlot] ?? shown().find(Boolean) ?? null)
+  for (const slot of slots) filled[slot] ??= others.shift() ?? null
   return filled
 }
 
@@ -131,7 +135,7 @@ export function followAutofill(): () => void {
     const session = scanSession.getState()
     const { index, scanStatus, scanSource, openedPath } = session
     if (!index || (scanStatus !== 'scanning' && scanStatus !== 'done')) return
-    const { cells, activeSlot, layoutPreset } = grid.getState()
+    const { cells, activeSlot, layoutPreset, slotOrder } = grid.getState()
     const starts: Record<number, SlotStart> = {}
     const series = cells.map((cell, slot) => {
       if (!cell) return null
@@ -142,7 +146,7 @@ export function followAutofill(): () => void {
       return uid
     })
     const openedFile = scanSource === 'file' ? (openedPath ?? undefined) : undefined
-    fillSlots(filledSlots({ activeSlot, layoutPreset, series }, { index, isBusy: isBusy(session), openedFile }), starts)
+    fillSlots(filledSlots({ activeSlot, layoutPreset, slotOrder, series }, { index, isBusy: isBusy(session), openedFile }), starts)
   }
 
   return endAll([

@@ -13,6 +13,7 @@ import { openFolderPath } from './open-sources.ts'
 const study: OpenStudy = {
   sources: [{ kind: 'folder', path: '/a' }, { kind: 'folder', path: '/b' }],
   layoutPreset: '2x1',
+  slotOrder: [0, 1, 2, 3],
   activeSlot: 1,
   series: ['3', '1', null, null],
   images: [{ sopInstanceUID: '3.2', frame: 1 }, null, null, null],

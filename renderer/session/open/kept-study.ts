@@ -6,7 +6,7 @@ import { frameIndexOf, imageIdOfFrame, type ImageId } from '../../imaging/index.
 import { endAll } from '../../ui/index.ts'
 import { stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { followCells } from '../cells/follow-cells.ts'
-import { applyLayoutPreset, fillSlots, grid, setActiveSlot } from '../cells/grid.ts'
+import { fillSlots, grid } from '../cells/grid.ts'
 import { advancedWindow } from '../cells/launch-advanced-window.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -37,9 +37,9 @@ function imageIn(cell: Cell | null): FrameReference | null {
 
 function studyNow(): OpenStudy | null {
   const { openedSources: sources } = scanSession.getState()
-  const { layoutPreset, activeSlot, cells } = grid.getState()
+  const { layoutPreset, slotOrder, activeSlot, cells } = grid.getState()
   if (sources.length === 0) return null
-  return { sources, layoutPreset, activeSlot, series: cells.map((cell) => cell?.seriesUID ?? null), images: cells.map(imageIn) }
+  return { sources, layoutPreset, slotOrder, activeSlot, series: cells.map((cell) => cell?.seriesUID ?? null), images: cells.map(imageIn) }
 }
 
 function tellHost(): void {
@@ -74,15 +74,14 @@ function findImage(instances: readonly InstanceRecord[] = [], image: FrameRefere
 }
 
 /** Puts the series into the cells where they were, as soon as all are listed. Stops if the user does something else first. */
-function arrange({ layoutPreset, activeSlot, series, images }: OpenStudy, epoch: number): void {
+function arrange({ layoutPreset, slotOrder, activeSlot, series, images }: OpenStudy, epoch: number): void {
   const end = scanSession.subscribe(({ epoch: now, index, scanStatus, isTouched }) => {
     if (now > epoch || isTouched || scanStatus === 'error') return end()
     if (!index) return
-    if (grid.getState().layoutPreset !== layoutPreset) applyLayoutPreset(layoutPreset)
+    grid.setState({ layoutPreset, slotOrder, activeSlot })
     const isListed = (uid: string | null | undefined) => findSeries(index, uid ?? null) !== undefined
     if (scanStatus === 'scanning' && !series.every((uid) => uid === null || isListed(uid))) return
     end()
-    setActiveSlot(activeSlot)
     const cells = grid.getState().cells.map((cell, slot) => (isListed(series[slot]) ? series[slot]! : (cell?.seriesUID ?? null)))
     const starts = cells.map((uid, slot) => (uid === series[slot] ? findImage(findSeries(index, uid)?.series.instances, images[slot]) : undefined))
     fillSlots(cells, starts.map((imageId) => ({ imageId })))

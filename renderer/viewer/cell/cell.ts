@@ -57,6 +57,8 @@ export type Cell = CellPlaces & {
   readonly tools: CellTools
   readonly reformat: CellReformat
   readonly cine: Cine
+  /** The path of the file on screen, in a series of documents, ECGs, reports or videos. Of these one sees a single file at a time. */
+  readonly chosenFile: StoreApi<string | undefined>
   /** Covers the next element until its images are drawn. */
   readonly left: LeftPicture
   /** Loads the series again if images have failed. Call when the user chooses the series that the cell already shows. */
@@ -192,6 +194,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     tools,
     reformat,
     cine,
+    chosenFile: createStore(() => instances()[0]?.filePath),
     left,
     ...createCellPlaces({ viewportId, state, loader, look, reformat, cine }),
     tryAgain() {

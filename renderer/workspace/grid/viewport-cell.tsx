@@ -30,7 +30,7 @@ function CellContent({ cell, isActive }: { readonly cell: Cell; readonly isActiv
     return (
       <div className={styles.object}>
         <WhoseCell cell={cell} />
-        <NonImagePane kind={series.kind} series={series} isActive={isActive} />
+        <NonImagePane kind={series.kind} cell={cell} isActive={isActive} />
       </div>
     )
   }

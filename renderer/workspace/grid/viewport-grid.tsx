@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useShallow } from 'zustand/react/shallow'
 import { changeSlotSeries, setActiveSlot, useGrid, useScanSession } from '../../session/index.ts'
 import { debugLog, spendPress } from '../../ui/index.ts'
-import { LAYOUTS, visibleSlotCount } from '../../viewer/index.ts'
+import { LAYOUTS, shownSlots } from '../../viewer/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
 import { ViewportCell } from './viewport-cell.tsx'
 import styles from './viewport-grid.module.css'
@@ -27,6 +28,7 @@ function activate(slot: number, event: KeyboardEvent): void {
 export function ViewportGrid() {
   const { t } = useTranslation('viewer')
   const layout = useGrid(({ layoutPreset }) => layoutPreset)
+  const slots = useGrid(useShallow(shownSlots))
   const activeSlot = useGrid((grid) => grid.activeSlot)
   const [hoveredSlot, setHoveredSlot] = useState<number>()
   const grid = useRef<HTMLDivElement>(null)
@@ -39,10 +41,10 @@ export function ViewportGrid() {
 
   return (
     <div ref={grid} className={styles.grid} style={{ gridTemplateColumns: `repeat(${LAYOUTS[layout].columns}, minmax(0, 1fr))` }}>
-      {Array.from({ length: visibleSlotCount(layout) }, (_, slot) => (
+      {slots.map((slot, place) => (
         <section
           key={slot}
-          aria-label={t('layout.cell', { number: slot + 1 })}
+          aria-label={t('layout.cell', { number: place + 1 })}
           aria-current={slot === activeSlot || undefined}
           tabIndex={0}
           className={styles.cell}
