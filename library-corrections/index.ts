@@ -15,6 +15,7 @@ import { brightestPixelsAreAlike } from './drawing/brightest-pixels-are-alike.ts
 import { eachVolumeWaitsForItsOwnShaders } from './drawing/each-volume-waits-for-its-own-shaders.ts'
 import { signedPixelsAreTooDark } from './drawing/signed-pixels-are-too-dark.ts'
 import { thickSliceHasTheWrongMean } from './drawing/thick-slice-has-the-wrong-mean.ts'
+import { thinLinesBreakUp } from './drawing/thin-lines-break-up.ts'
 import { decimalCommaIsDropped } from './headers/decimal-comma-is-dropped.ts'
 import { halfANumberShiftsTheRest } from './headers/half-a-number-shifts-the-rest.ts'
 import { paddingMakesTheRestUnreadable } from './headers/padding-makes-the-rest-unreadable.ts'
@@ -28,7 +29,7 @@ import { unusedWayOfDrawingIsLoaded } from './start/unused-way-of-drawing-is-loa
 const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
-  brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, signedPixelsAreTooDark, thickSliceHasTheWrongMean,
+  brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
   loggersWaitForCookies, unusedRulesAreCompiled, unusedWayOfDrawingIsLoaded,

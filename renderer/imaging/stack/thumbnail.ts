@@ -12,8 +12,8 @@ import { coloursOf } from './plain-picture.ts'
 import { enabledViewportIds, getStackViewport } from './viewports.ts'
 import { initialRange } from '../headers/initial-window.ts'
 
-/** For each pixel of the picture so many values are read in each direction, which is enough of a large image. */
-const SAMPLES_ACROSS = 4
+/** For each pixel of the picture so many values are read in each direction. With fewer, thin lines of a film are missing. */
+const SAMPLES_ACROSS = 32
 
 type Raster = {
   readonly pixels: ArrayLike<number>
