@@ -172,8 +172,8 @@ it('keeps the study that was chosen in the history, though a second press comes 
     await history.click()
     await drop(path.join(folder, name))
     await cell(1).getByText(name).first().waitFor()
-    // The list gives way only to a study that was chosen in it.
-    expect(await history.getAttribute('aria-pressed')).toBe('true')
+    // An image without the list of its study could not be changed for another.
+    expect(await history.getAttribute('aria-pressed')).toBe('false')
   }
   await home.click()
   await history.click()

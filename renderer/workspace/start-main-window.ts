@@ -6,7 +6,7 @@ import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
 import { followHeldWork } from '../leaving/index.ts'
 import { endSplash, takeEarlyDrop } from '../splash/index.ts'
 import {
-  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, noteLocalDataCleared, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack,
+  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, hasStudies, noteLocalDataCleared, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack, type ScanSessionState,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions, followRescue } from '../volume-measure/index.ts'
@@ -43,14 +43,17 @@ function followTouches(): () => void {
   return () => end.abort()
 }
 
+/** A source may hold nothing that can be shown. The list then says why. */
+const isListed = (session: ScanSessionState) => hasStudies(session) || session.scanStatus === 'done'
+
 /** Starts all that goes on in the main window beside its components, until the answered function is called. */
 export function startMainWindow(): () => void {
   const stops = [
     followScan(),
     followTouches(),
     scanSession.subscribe(({ scanStatus }) => scanStatus !== 'idle' && endSplash()),
-    // After a source is closed, the left panel tells how to open another.
-    scanSession.subscribe((now, before) => now.epoch !== before.epoch && now.scanStatus === 'idle' && showStudies()),
+    // The study list comes with the images, whichever way their source was opened. After it is closed, the panel tells how to open another.
+    scanSession.subscribe((now, before) => ((now.epoch !== before.epoch && now.scanStatus === 'idle') || (isListed(now) && !isListed(before))) && showStudies()),
     followAutofill(),
     followShownSeries(),
     whenFilesMayBeBack(() => allCells().forEach(({ loader }) => void loader.mend())),

@@ -21,18 +21,15 @@ async function checkAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntr
 
 let lastChoice = 0
 
-/** Opens a source from the history. Answers whether it was opened. */
-export async function openFromLibrary(listed: ListedLibraryEntry): Promise<boolean> {
+/** Opens a source from the history. */
+export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void> {
   reportUsage({ type: 'openAsked', launch: 'library' })
   const choice = ++lastChoice
   const { epoch } = scanSession.getState()
   const { available, reason = 'generic' } = await checkAgain(listed)
   // The user may have opened something else meanwhile, or chosen another entry, of which the last one counts.
-  if (choice !== lastChoice || scanSession.getState().epoch !== epoch) return false
-  if (!available) {
-    showNotice(libraryMessage(reason))
-    return false
-  }
+  if (choice !== lastChoice || scanSession.getState().epoch !== epoch) return
+  if (!available) return showNotice(libraryMessage(reason))
   const { id, sourceType, sourcePath } = listed
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {
     const answer = await vexa.library.resolveScanRoot(id)
@@ -42,7 +39,6 @@ export async function openFromLibrary(listed: ListedLibraryEntry): Promise<boole
     return scanEntry(answer.entry, answer.scanRoot)
   })
   void updateHistory(async () => scan && vexa.library.touch(id))
-  return scan !== undefined
 }
 
 async function scanEntry({ sourceType, sourcePath }: LibraryEntry, scanRoot: string): Promise<ScanResult | undefined> {

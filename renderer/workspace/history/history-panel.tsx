@@ -9,7 +9,6 @@ import {
   clearRecent, heldEntries, libraryEntries, librarySections, openFromLibrary, refreshLibrary, removeFromLibrary, toggleFavourite,
 } from '../../session/index.ts'
 import { PanelHeader } from '../panels/panel-header.tsx'
-import { showStudies } from '../panels/panel-state.ts'
 import { useHeldOrder } from '../panels/use-held-order.ts'
 import { SOURCE_ICONS } from '../frame/source-icons.ts'
 
@@ -93,10 +92,6 @@ function Section({ title, isAlone, entries, emptyText, action }: SectionProps) {
   )
 }
 
-async function open(entry: ListedLibraryEntry): Promise<void> {
-  if (await openFromLibrary(entry)) showStudies()
-}
-
 function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
   const { t } = useTranslation()
   const { sourceType, sourcePath, displayName, available, isFavourite } = entry
@@ -115,7 +110,7 @@ function Entry({ entry }: { readonly entry: ListedLibraryEntry }) {
       <button
         type="button" className={styles.open} {...tooltip(sourcePath)}
         // A double click opens the source once.
-        onClick={({ detail }) => detail < 2 && void open(entry)}
+        onClick={({ detail }) => detail < 2 && void openFromLibrary(entry)}
       >
         <Icon aria-hidden />
         <span className={styles.name}>{displayName}</span>
