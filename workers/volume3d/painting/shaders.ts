@@ -128,6 +128,8 @@ vec2 throughBox(vec3 start, vec3 way, vec3 from, vec3 to, out vec3 entries) {
 
 float lesionAt(vec3 at) {
   vec3 within = (at - lesionsFrom) / lesionsSize;
+  // A lesion may reach the end of the volume, where there is no voxel beside it that could be read.
+  if (any(lessThan(within, vec3(0))) || any(greaterThanEqual(within, vec3(1)))) return 0.0;
   int number = int(texelFetch(lesions, ivec3(within * vec3(textureSize(lesions, 0))), 0).g * 255.0 + 0.5);
   return texelFetch(lesionColours, ivec2(number, 0), 0).a * texture(lesions, within).r;
 }
