@@ -215,7 +215,7 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   // The arrow points to the front of the left rod.
   const box = (await view.locator('#volume3d-view').boundingBox())!
   const mm = box.height / SIDE
-  await drag([16 * mm, 0], [16 * mm + 60, -60])
+  await drag([16 * mm + 60, -60], [16 * mm, 0])
   await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').waitFor()
   // A press beside the question draws nothing and leaves the arrow.
   await view.mouse.click(box.x + 20, box.y + box.height - 20)
@@ -250,6 +250,12 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await lit()
   // Seen from the side, the front of the rod lies 8 mm beside its middle.
   expect(((await tip())[0] - box.width / 2) / mm).toBeCloseTo(-8, -0.5)
+  const arrow = view.locator('g:has(> [data-words])')
+  expect(await arrow.getAttribute('opacity')).toBe('1')
+  // From behind, the rod hides what the arrow points at.
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Posterior' }).click()
+  await eventually('a faint arrow', async () => Number(await arrow.getAttribute('opacity')) < 0.5)
   for (const _ of ['the end', 'the words', 'the arrow']) await view.keyboard.press('Control+Z')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
   await view.keyboard.press('Control+Y')
@@ -279,7 +285,7 @@ it('takes back the last thing done, be it a cut or an arrow, and gives up a loop
   const steps = [
     async () => {
       await button(/^Arrow/).first().click()
-      await drag([70, 0], [130, -60])
+      await drag([130, -60], [70, 0])
       await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('button', { name: 'Done' }).click()
     },
     async () => {
@@ -334,7 +340,7 @@ it('leaves an arrow on what it points at when the tilt correction is switched, a
   await button(/^Arrow/).first().click()
   const { height } = (await view.locator('#volume3d-view').boundingBox())!
   const mm = height / SIDE
-  await drag([16 * mm, -20 * mm], [16 * mm + 60, 0])
+  await drag([16 * mm + 60, 0], [16 * mm, -20 * mm])
   await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').fill('Dense')
   await view.keyboard.press('Enter')
   const words = view.locator('[data-words]', { hasText: 'Dense' })

@@ -63,6 +63,20 @@ export type Cut = {
   readonly grid: VolumeGrid
 }
 
+export type Question =
+  /** What does the user mean who points at the line of sight through this point? */
+  | { readonly about: 'aim'; readonly point: Vector3 }
+  /** Which of these points are hidden by what lies in front of them? */
+  | { readonly about: 'hidden'; readonly points: readonly Vector3[] }
+  /** Would the cut take away anything with a value above this one? */
+  | { readonly about: 'cut'; readonly cut: Cut; readonly above: number }
+
+export type Answers = {
+  readonly aim: Vector3 | undefined
+  readonly hidden: readonly boolean[]
+  readonly cut: boolean
+}
+
 export type ToPainter =
   /** The page has the voxels no longer: their memory goes over to the thread, which changes them. */
   | {
@@ -75,10 +89,7 @@ export type ToPainter =
   | { readonly type: 'cuts'; readonly cuts: readonly Cut[] }
   /** Replaces all lesions. Each is given by what it covers of the slices of the volume. */
   | { readonly type: 'lesions'; readonly lesions: readonly (readonly LesionSlice[])[] }
-  /** Asks for the tissue that is seen in line with the point. */
-  | { readonly type: 'pick'; readonly id: number; readonly point: Vector3 }
-  /** Asks whether the cut would take away anything with a value above this one. */
-  | { readonly type: 'test'; readonly id: number; readonly cut: Cut; readonly above: number }
+  | { readonly type: 'ask'; readonly id: number; readonly question: Question }
 
 export type FromPainter =
   /** `range` is measured in MR volumes and null for all others. `highest` is the highest value in the volume. */
@@ -90,7 +101,6 @@ export type FromPainter =
   | { readonly type: 'cutting'; readonly share: number | null }
   /** The lesions of the last `lesions` message can be seen. */
   | { readonly type: 'marked' }
-  | { readonly type: 'picked'; readonly id: number; readonly point: Vector3 | undefined }
-  | { readonly type: 'tested'; readonly id: number; readonly takesTissue: boolean }
+  | { readonly type: 'answer'; readonly id: number; readonly answer: Answers[keyof Answers] }
   | { readonly type: 'graphics'; readonly areLost: boolean }
   | { readonly type: 'failed'; readonly error: unknown }

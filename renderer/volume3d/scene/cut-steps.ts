@@ -3,7 +3,7 @@ import { recordOwnStep } from '../../tools/index.ts'
 import type { Outline } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
 import { seenAbove, takesAway } from './loop-hits.ts'
-import { takesTissue } from './show-volume.ts'
+import { askPainter } from './show-volume.ts'
 import { changeScene, sceneNow, toDraw, type VolumeScene } from './volume-scene.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
@@ -52,5 +52,5 @@ export async function cutFreehand(outline: Outline): Promise<void> {
   if (!scene) return
   const { cuts, eye, size, grid } = scene
   const cut = { outline, eye, ...size, grid }
-  if (takesAway(cut, cuts) && (await takesTissue(cut, seenAbove(scene)))) changeCuts((now) => ({ cuts: [...now.cuts, cut] }))
+  if (takesAway(cut, cuts) && (await askPainter({ about: 'cut', cut, above: seenAbove(scene) }))) changeCuts((now) => ({ cuts: [...now.cuts, cut] }))
 }

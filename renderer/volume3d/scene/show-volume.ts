@@ -2,11 +2,10 @@
 import { createStore } from 'zustand/vanilla'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { reportUsage, type ErrorArea } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
-import type { Cut, ToPainter } from '../../../workers/volume3d/messages.ts'
+import type { Answers, Question, ToPainter } from '../../../workers/volume3d/messages.ts'
 import { continuedScene } from './continued-scene.ts'
 import { startPainter, type Painter } from './painter-thread.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
@@ -50,8 +49,7 @@ let painter: Painter | undefined
 /** The scene of the last volume, from which the next one goes on. All volumes of a page belong to the same series. */
 let left: VolumeScene | null = null
 /** What the thread was asked and has not answered yet. */
-const picks = new Map<number, (point: Vector3 | undefined) => void>()
-const tests = new Map<number, (takesTissue: boolean) => void>()
+const waiting = new Map<number, (answer: never) => void>()
 let lastQuestion = 0
 
 const pixels = ({ width, height }: Size): Size => ({ width: Math.round(width * devicePixelRatio), height: Math.round(height * devicePixelRatio) })
@@ -98,13 +96,9 @@ export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFai
       if (!sceneNow()?.isShown) changeScene({ isShown: true })
     },
     refining: ({ share }) => refining.setState({ share }),
-    picked({ id, point }) {
-      picks.get(id)?.(point)
-      picks.delete(id)
-    },
-    tested({ id, takesTissue }) {
-      tests.get(id)?.(takesTissue)
-      tests.delete(id)
+    answer({ id, answer }) {
+      waiting.get(id)?.(answer as never)
+      waiting.delete(id)
     },
     marked: () => changeScene({ isMarking: false }),
     cutting: ({ share }) => changeScene({ cutting: share }),
@@ -137,20 +131,10 @@ export function tellPainter(message: ToPainter): void {
   painter?.tell(message)
 }
 
-/** Finds the point of the tissue that is seen in line with the given point. */
-export function pickPoint(point: Vector3): Promise<Vector3 | undefined> {
+export function askPainter<About extends Question['about']>(question: Extract<Question, { about: About }>): Promise<Answers[About]> {
   const id = ++lastQuestion
   return new Promise((resolve) => {
-    picks.set(id, resolve)
-    painter?.tell({ type: 'pick', id, point })
-  })
-}
-
-/** Finds out whether the cut would take away anything with a value above this one. */
-export function takesTissue(cut: Cut, above: number): Promise<boolean> {
-  const id = ++lastQuestion
-  return new Promise((resolve) => {
-    tests.set(id, resolve)
-    painter?.tell({ type: 'test', id, cut, above })
+    waiting.set(id, resolve)
+    painter?.tell({ type: 'ask', id, question })
   })
 }

@@ -1,6 +1,7 @@
 /** Saves and copies pictures of the volume. */
 import { copyPicture, pictureOfViews, savePicture } from '../../volume-window/index.ts'
 import { finestPicture } from '../scene/show-volume.ts'
+import { findHiddenArrows } from '../view/hidden-arrows.ts'
 import { VOLUME_VIEW_ID } from '../view/volume-picture.tsx'
 
 type Outcome = 'saved' | 'saveFailed' | 'canceled'
@@ -8,6 +9,7 @@ type Outcome = 'saved' | 'saveFailed' | 'canceled'
 /** Waits until the picture is as fine as it gets. Answers undefined if the user gives up. */
 async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement | undefined> {
   if (!(await finestPicture())) return undefined
+  await findHiddenArrows()
   const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)
   if (!picture) throw new Error('There is nothing to be seen')
   return picture

@@ -10,10 +10,11 @@ const HINTS: Readonly<Record<PrimaryTool, ParseKeys<'viewer'>>> = {
   arrow: 'mpr3d.tools.arrowHint',
 }
 
-/** The text that says what the mouse does. While the crop box is on, it changes what the tools do and has texts of its own. */
+/** The text that says what the mouse does. While the crop box is on, some tools have a text of their own. */
 export function hintFor(scene: Pick<VolumeScene, 'tool' | 'isCropOn' | 'cutPlane' | 'cutting' | 'cuts'>): ParseKeys<'viewer'> {
   const { tool, isCropOn, cutPlane, cutting, cuts } = scene
   if (isCropOn && (tool === 'scalpel' || cutPlane.isCutting)) return 'mpr3d.tools.cropScalpelPaused'
-  if (isCropOn) return tool === 'scissors' ? 'mpr3d.tools.cropWithScissors' : 'mpr3d.tools.cropHint'
+  if (isCropOn && tool === 'scissors') return 'mpr3d.tools.cropWithScissors'
+  if (isCropOn && tool === 'rotate') return 'mpr3d.tools.cropHint'
   return tool === 'scissors' && cutting !== null && cuts.length > 0 ? 'mpr3d.tools.scissorsApplying' : HINTS[tool]
 }

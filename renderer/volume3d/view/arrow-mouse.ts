@@ -3,13 +3,16 @@ import { createStore } from 'zustand/vanilla'
 import { distanceInView, distanceToLine, placeOnView, pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { askForArrowText } from '../../tools/index.ts'
 import { addArrow, arrows, beginArrowChange, changeArrow, selectArrow, type Arrow } from '../engine/arrows.ts'
-import { pickPoint } from '../scene/show-volume.ts'
+import { askPainter } from '../scene/show-volume.ts'
 import { sceneNow, type VolumeScene } from '../scene/volume-scene.ts'
 
 export const ARROW_VIEW_ID = 'volume3d'
 
 /** The arrow that is being drawn; it becomes a drawing once it has a text. */
 export const arrowDraft = createStore<Pick<Arrow, 'tip' | 'tail'> | Record<'tip' | 'tail', null>>(() => ({ tip: null, tail: null }))
+
+/** The arrow that is being moved. Until it is let go, its tip may lie anywhere in front of the tissue or behind it. */
+export const heldArrow = createStore<{ readonly id: string | null }>(() => ({ id: null }))
 
 const HANDLE_PROXIMITY = 10
 const HIT_PROXIMITY = 6
@@ -51,6 +54,7 @@ function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
       const { eye, size } = scene
       const from = last
       last = to
+      heldArrow.setState({ id: arrow.id })
       const moved = (point: Arrow['tip']) => {
         const [x, y] = placeOnView(eye, size, point)
         return pointBehind(eye, size, [x + to[0] - from[0], y + to[1] - from[1]], point)
@@ -65,8 +69,9 @@ function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
       // The tip is put onto the tissue that it points at. Anywhere else it would point at something different as soon
       // as the view is turned.
       const arrow = arrowNow()
-      const point = arrow && (part === 'tip' || part === 'body') && (await pickPoint(arrow.tip))
+      const point = arrow && (part === 'tip' || part === 'body') && (await askPainter({ about: 'aim', point: arrow.tip }))
       if (arrow && point && arrowNow()) changeArrow(arrow, { tip: point })
+      heldArrow.setState({ id: null })
     },
   }
 }
@@ -78,23 +83,19 @@ export function holdArrow(scene: VolumeScene, at: Point, words?: Words) {
   return grip && moveArrow(grip, at, words)
 }
 
+/** The arrow points to where the drag ends. */
 export function drawArrow({ eye, size }: VolumeScene, start: Point) {
   let last = start
-  const aimed = pointBehind(eye, size, start)
-  let tip = aimed
-  const found = pickPoint(aimed).then((point) => {
-    tip = point ?? aimed
-  })
-  const show = () => arrowDraft.setState({ tip, tail: pointBehind(eye, size, last, tip) }, true)
+  const show = (tip: Arrow['tip']) => arrowDraft.setState({ tip, tail: pointBehind(eye, size, start, tip) }, true)
   return {
     move(to: Point) {
       last = to
-      show()
+      show(pointBehind(eye, size, last))
     },
     async end(isCancelled: boolean) {
       if (isCancelled || distanceInView(start, last) < SHORTEST_PX) return arrowDraft.setState({ tip: null, tail: null }, true)
-      await found
-      show()
+      const aimed = pointBehind(eye, size, last)
+      show((await askPainter({ about: 'aim', point: aimed })) ?? aimed)
       askForArrowText(ARROW_VIEW_ID, (text) => {
         const { tip: at, tail } = arrowDraft.getState()
         arrowDraft.setState({ tip: null, tail: null }, true)

@@ -6,28 +6,35 @@ import { TOWARDS } from '#shared/geometry/body-planes.ts'
 import { dot } from '#shared/geometry/vectors.ts'
 import { rightOf } from '#shared/geometry/view-camera.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
+import { useEffect, type CSSProperties } from 'react'
 import { useStore } from 'zustand'
-import { linesOf, placeNear, sizeOfLines, type Box } from '../../imaging/index.ts'
+import { linesOf, sizeOfLines, type Box } from '../../imaging/index.ts'
 import { styleOfDrawing, useMeasurementLabelsVisible } from '../../tools/index.ts'
 import { namePlaceIn } from '../../volume-window/index.ts'
 import { arrows, type Arrow } from '../engine/arrows.ts'
 import { showFrom } from '../scene/actions.ts'
 import { ANATOMICAL_PRESETS } from '../scene/eye.ts'
-import { arrowDraft } from './arrow-mouse.ts'
+import { SCREEN_ONLY } from '../../volume-window/index.ts'
+import { arrowDraft, heldArrow } from './arrow-mouse.ts'
+import { followHiddenArrows, hiddenArrows } from './hidden-arrows.ts'
 import styles from './volume3d-overlay.module.css'
 import { useShownScene, type ShownScene } from './use-shown-scene.ts'
+import { GAP, placesOfWords } from './words-places.ts'
 
 const FONT = 'system-ui, sans-serif'
 
 export function Drawings() {
   const scene = useShownScene()
-  const shown = useStore(arrows)
   const { tip, tail } = useStore(arrowDraft)
   return (
     <svg className={`svg-layer ${styles.layer}`}>
       {scene && <Sides scene={scene} />}
-      {scene && shown.map((arrow) => <ArrowWithText key={arrow.id} arrow={arrow} scene={scene} />)}
-      {scene && tip && tail && <ArrowLine tip={scene.place(tip)} tail={scene.place(tail)} colour="#fff" width={2} headLength={12} />}
+      {scene && <Arrows scene={scene} />}
+      {scene && tip && tail && (
+        <g {...{ [SCREEN_ONLY]: true }}>
+          <ArrowLine tip={scene.place(tip)} tail={scene.place(tail)} colour="#fff" width={2} headLength={12} />
+        </g>
+      )}
     </svg>
   )
 }
@@ -77,10 +84,10 @@ function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLengt
   )
 }
 
-/** The distance between the tail of an arrow and its text. */
-const GAP = 12
+/** An arrow that points at something behind other tissue. Drawn like the others, it would seem to point at that tissue. */
+const FAINT = 0.35
 
-/** A text that has less room than this beside its arrow covers some of it. */
+/** Words are broken into lines as wide as the room beside their arrow, but no narrower than this. */
 const NARROWEST = 120
 
 /** The share of a text that lies left of the place it is fixed at. */
@@ -96,38 +103,63 @@ function cornerIn({ size, tool }: ShownScene): Box {
 const sidesIn = ({ size: { width } }: ShownScene): Box =>
   ({ x: width - MARGIN - REACH - GAP, y: MARGIN - REACH - GAP, width: 2 * (REACH + GAP), height: 2 * (REACH + GAP) })
 
-/** The text of an arrow that is out of sight stays with it. */
-const isInPicture = ([x, y]: Point, { width, height }: ShownScene['size']) => x >= 0 && y >= 0 && x <= width && y <= height
-
-function ArrowWithText({ arrow, scene }: { readonly arrow: Arrow; readonly scene: ShownScene }) {
-  const { place, size } = scene
+function Arrows({ scene }: { readonly scene: ShownScene }) {
+  const { size } = scene
+  const shown = useStore(arrows)
+  const hidden = useStore(hiddenArrows)
+  const held = useStore(heldArrow, ({ id }) => id)
   const areTextsShown = useMeasurementLabelsVisible()
-  const { color, selected, lineWidth, headLength, fontSize } = styleOfDrawing(arrow.annotation)
-  const colour = arrow.isSelected ? selected : color
-  const [tip, tail] = [place(arrow.tip), place(arrow.tail)]
-  const isRightwards = tail[0] >= tip[0]
-  const [x, y] = arrow.textAt ? place(arrow.textAt) : [tail[0] + (isRightwards ? GAP : -GAP), tail[1]]
-  const anchor = arrow.textAt ? 'middle' : isRightwards ? 'start' : 'end'
-  const lines = linesOf(arrow.text, fontSize, Math.max(NARROWEST, { start: size.width - x, middle: size.width - GAP, end: x }[anchor] - GAP))
-  const { width, height } = sizeOfLines(lines, fontSize)
+  useEffect(followHiddenArrows, [])
+  const isFaint = ({ id }: Arrow) => hidden.includes(id) && id !== held
+  // Words that are well seen have the first choice of a place.
+  const inOrder = shown.toSorted((a, b) => Number(isFaint(a)) - Number(isFaint(b)))
+  const drawn = inOrder.map((arrow) => layOut(arrow, scene))
+  const places = placesOfWords(drawn, size, [cornerIn(scene), sidesIn(scene)])
+  return inOrder.map((arrow, index) => (
+    <ArrowWithText key={arrow.id} arrow={arrow} {...drawn[index]!} place={places[index]!} areTextsShown={areTextsShown} isFaint={isFaint(arrow)} />
+  ))
+}
+
+/** An arrow as it is seen on screen, with its words broken into lines. */
+function layOut({ text, textAt, annotation, ...ends }: Arrow, { place, size }: ShownScene) {
+  const style = styleOfDrawing(annotation)
+  const [tip, tail] = [place(ends.tip), place(ends.tail)]
+  const beside = tail[0] >= tip[0] ? size.width - tail[0] : tail[0]
+  const lines = linesOf(text, style.fontSize, Math.max(NARROWEST, (textAt ? size.width : beside) - 2 * GAP))
+  return { style, tip, tail, lines, ...sizeOfLines(lines, style.fontSize), ...(textAt && { movedTo: place(textAt) }) }
+}
+
+type ArrowWithTextProps = Omit<ReturnType<typeof layOut>, 'width' | 'height'> & {
+  readonly arrow: Arrow
+  /** Where the words stand. */
+  readonly place: Box
+  readonly areTextsShown: boolean
+  readonly isFaint: boolean
+}
+
+function ArrowWithText({ arrow: { id, text, isSelected }, style, tip, tail, lines, movedTo, place: { x, y, width, height }, areTextsShown, isFaint }: ArrowWithTextProps) {
+  const { color, selected, lineWidth, headLength, fontSize } = style
   const lineHeight = height / lines.length
-  const wanted = { x: x - width * ANCHORED[anchor], y: y - height / 2, width, height }
-  const room = { x: GAP, y: GAP, width: size.width - 2 * GAP, height: size.height - 2 * GAP }
-  const { x: left, y: top } = (isInPicture([x, y], size) && placeNear(wanted, room, [cornerIn(scene), sidesIn(scene)])) || wanted
+  const anchor = x > tail[0] ? 'start' : x + width < tail[0] ? 'end' : 'middle'
   return (
-    <g>
-      {arrow.textAt && arrow.text && areTextsShown && (
-        <line x1={tail[0]} y1={tail[1]} x2={x} y2={y} stroke={colour} strokeOpacity={0.6} strokeDasharray="2 3" />
+    // The style sheet gives a selected arrow its other colour, which a saved picture therefore does not have.
+    <g color={color} className={isSelected ? styles.selected : undefined} style={{ '--selected': selected } as CSSProperties} opacity={isFaint ? FAINT : 1}>
+      {movedTo && text && areTextsShown && (
+        <line x1={tail[0]} y1={tail[1]} x2={x + width / 2} y2={y + height / 2} stroke="currentColor" strokeOpacity={0.6} strokeDasharray="2 3" />
       )}
-      <ArrowLine tip={tip} tail={tail} colour={colour} width={lineWidth} headLength={headLength} />
-      {arrow.isSelected && [tip, tail].map(([cx, cy], end) => <circle key={end} cx={cx} cy={cy} r={5} fill="none" stroke={colour} strokeWidth={1.5} />)}
+      <ArrowLine tip={tip} tail={tail} colour="currentColor" width={lineWidth} headLength={headLength} />
+      {isSelected && (
+        <g {...{ [SCREEN_ONLY]: true }}>
+          {[tip, tail].map(([cx, cy], end) => <circle key={end} cx={cx} cy={cy} r={5} fill="none" stroke="currentColor" strokeWidth={1.5} />)}
+        </g>
+      )}
       {areTextsShown && (
         <text
-          data-words={arrow.id} className={styles.words}
-          fill={colour} fontFamily={FONT} fontSize={fontSize} textAnchor={anchor}
+          data-words={id} className={styles.words}
+          fill="currentColor" fontFamily={FONT} fontSize={fontSize} textAnchor={anchor}
           stroke="#000" strokeOpacity={0.8} strokeWidth={3} strokeLinejoin="round" paintOrder="stroke"
         >
-          {lines.map((line, at) => <tspan key={at} x={left + width * ANCHORED[anchor]} y={top + (at + 0.5) * lineHeight} dominantBaseline="central">{line}</tspan>)}
+          {lines.map((line, at) => <tspan key={at} x={x + width * ANCHORED[anchor]} y={y + (at + 0.5) * lineHeight} dominantBaseline="central">{line}</tspan>)}
         </text>
       )}
     </g>

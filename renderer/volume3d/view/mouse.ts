@@ -90,10 +90,10 @@ function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefine
   if (tool === 'scissors') return cutting === null || cuts.length === 0 ? drawLasso(at) : undefined
   const arrow = holdArrow(scene, at, words)
   if (arrow) return arrow
-  // While the crop box is on, a drag beside its handles turns the volume.
-  if (isCropOn) return holdQuickly(rotate, at)
   if (tool === 'arrow') return drawArrow(scene, at)
   if (tool !== 'scalpel') return holdQuickly(MOVES[tool], at)
+  // The crop box goes before the plane, which does not cut while the box is on.
+  if (isCropOn) return holdQuickly(rotate, at)
   const finish = beginCut()
   changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
   return holdQuickly(pushPlane, at, finish)

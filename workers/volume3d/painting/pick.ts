@@ -1,39 +1,117 @@
 /** Finds what the user points at. */
-import { along, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
+import { along, cross, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { reachOf, voxelAt } from '#shared/geometry/volume-grid.ts'
-import type { Scene } from '../messages.ts'
+import type { Plane, Scene } from '../messages.ts'
+import { isInLesion, type LesionMarks } from '../voxels/lesion-bodies.ts'
 import type { VoxelStore } from '../voxels/voxel-store.ts'
 import { seenFrom } from './colour-table.ts'
 
-/** Tissue of a lower opacity is passed over. */
+/** What can be pointed at: the volume as the scene shows it, with its lesions. */
+export type Sight = { readonly store: VoxelStore; readonly scene: Scene; readonly marks?: LesionMarks }
+
+/** Tissue of a lower opacity does not hide what lies behind it. */
 const SOLID = 0.5
 
-function solidFrom({ colouring }: Scene): number {
-  const [value] = colouring.opacity.find(([, opacity]) => opacity >= SOLID) ?? [Infinity]
-  return value === Infinity ? seenFrom(colouring) : value
-}
+/** The value from which tissue is solid. It is infinite where the volume is shown as a haze. */
+const solidFrom = ({ colouring }: Scene): number => colouring.opacity.find(([, opacity]) => opacity >= SOLID)?.[0] ?? Infinity
 
-/** Follows the line of sight through `point` to the first solid tissue, or to its brightest point if only those are shown. */
-export function pick({ grid, voxels, removed }: VoxelStore, scene: Scene, point: Vector3): Vector3 | undefined {
+/** The darkest parts of an image are not drawn. Within the volume, these are more than outside of it. */
+const isDrawn = (value: number, [black, white]: Scene['greys'], isInVolume: boolean) => value - black > (isInVolume ? 0.2 : 0.015) * (white - black)
+
+/**
+ * Follows the line of sight through `point` to what is seen there: a lesion, an image, or solid tissue. Where there is only haze on
+ * the way, that is where the haze begins, and in a projection it is the brightest point.
+ */
+export function seenAt({ store: { grid, voxels, removed }, scene, marks }: Sight, point: Vector3): Vector3 | undefined {
   const { columns, rows, slices, spacing } = grid
-  const { eye: { normal, centre }, box: [from, to], cutPlane, isMip, isVolumeShown } = scene
+  const { eye: { normal, centre }, box: [from, to], cutPlane, isMip, isVolumeShown, greys, colouring } = scene
   const solid = solidFrom(scene)
-  if (!isVolumeShown) return undefined
   const step = Math.min(...spacing) / 2
   const reach = reachOf(grid, normal) + Math.abs(dot(minus(point, centre), normal))
-  let best = -Infinity
+  /** How far towards the eye the line of sight meets each image. */
+  const images = scene.slices.map((image: Plane) => dot(minus(image.origin, point), image.normal) / dot(normal, image.normal))
+  let brightest = seenFrom(colouring)
   let found: Vector3 | undefined
+  let behind: Vector3 | undefined
   for (let way = reach; way > -reach; way -= step) {
     const at = along(point, [way, normal])
     const [i, j, k] = voxelAt(grid, at).map(Math.round) as [number, number, number]
     if (i < 0 || j < 0 || k < 0 || i >= columns || j >= rows || k >= slices) continue
-    const isOutside = [(i + 0.5) / columns, (j + 0.5) / rows, (k + 0.5) / slices].some((share, axis) => share < from[axis]! || share > to[axis]!)
-    if (isOutside || (cutPlane && dot(minus(at, cutPlane.origin), cutPlane.normal) < 0)) continue
+    if (marks && isInLesion(marks, [i, j, k], scene.lesionColours)) return at
     const index = (k * rows + j) * columns + i
-    if (removed?.[index] === 1 || voxels[index]! <= Math.max(best, isMip ? -Infinity : solid)) continue
-    if (!isMip) return at
-    best = voxels[index]!
-    found = at
+    const value = voxels[index]!
+    const isOutside = [(i + 0.5) / columns, (j + 0.5) / rows, (k + 0.5) / slices].some((share, axis) => share < from[axis]! || share > to[axis]!)
+    const isShown = isVolumeShown && !isOutside && !(cutPlane && dot(minus(at, cutPlane.origin), cutPlane.normal) < 0)
+    if (images.some((image) => image >= way && image < way + step) && isDrawn(value, greys, isShown)) {
+      if (!isMip) return at
+      behind ??= at
+    }
+    if (!isShown || removed?.[index] === 1) continue
+    if (!isMip && value > solid) return at
+    if (value > brightest && (isMip || !found)) {
+      brightest = value
+      found = at
+    }
   }
-  return found
+  return found ?? behind
+}
+
+/** What lies this much deeper than the rim of a gap through which it is seen is not what the user points at. */
+const DEEP_MM = 50
+const WIDEST_MM = 50
+const STEP_MM = 1.5
+const WAYS = 8
+/** What falls off by more than this from one step to the next is not the ground behind a gap, but a thing of its own. */
+const FALL_MM = 10
+
+type Rim = { readonly away: number; readonly height: number }
+
+/**
+ * The height at which the rim of a gap lies around a place, if there is a gap. `heightAt` tells how near to the eye is what one sees at
+ * so many mm to the right and upwards, and is -Infinity where one sees nothing.
+ */
+export function heightOfRim(heightAt: (right: number, up: number) => number): number | undefined {
+  const ground = heightAt(0, 0)
+  const rimTowards = (turn: number): Rim | undefined => {
+    let lowest = ground
+    for (let away = STEP_MM; away <= WIDEST_MM; away += STEP_MM) {
+      const height = heightAt(away * Math.cos(turn), away * Math.sin(turn))
+      if (height > ground + DEEP_MM) return { away, height }
+      if (lowest - height > FALL_MM) return undefined
+      lowest = Math.min(lowest, height)
+    }
+    return undefined
+  }
+  const rims: Rim[] = []
+  for (let way = 0; way < WAYS; way++) {
+    const rim = rimTowards((way / WAYS) * 2 * Math.PI)
+    if (!rim) return undefined
+    rims.push(rim)
+  }
+  // The rim may be slanted. Between two opposite places of it, the nearer one counts for more.
+  const between = rims.slice(WAYS / 2).map((b, way) => (rims[way]!.height * b.away + b.height * rims[way]!.away) / (rims[way]!.away + b.away))
+  return between.reduce((sum, height) => sum + height, 0) / between.length
+}
+
+/** Finds the point that the user means who points at the line of sight through `point`. Whoever points into a gap, such as a foramen, means the gap. */
+export function pick(sight: Sight, point: Vector3): Vector3 | undefined {
+  const { isMip, eye: { normal, up } } = sight.scene
+  const seen = seenAt(sight, point)
+  const right = cross(up, normal)
+  const height = isMip ? undefined : heightOfRim((x, y) => {
+    const at = x === 0 && y === 0 ? seen : seenAt(sight, along(point, [x, right], [y, up]))
+    return at ? dot(at, normal) : -Infinity
+  })
+  return height === undefined ? seen : along(point, [height - dot(point, normal), normal])
+}
+
+/** The tip of an arrow lies on what it points at, give or take a few voxels. */
+const BEHIND_MM = 8
+
+/** Whether something lies in front of the point that hides it. */
+export function isHidden(sight: Sight, point: Vector3): boolean {
+  const { scene } = sight
+  if (scene.isMip || solidFrom(scene) === Infinity) return false
+  const seen = seenAt(sight, point)
+  return seen !== undefined && dot(minus(seen, point), scene.eye.normal) > BEHIND_MM
 }

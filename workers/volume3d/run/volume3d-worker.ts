@@ -2,15 +2,15 @@
 import type { VolumeGrid } from '#shared/geometry/volume-grid.ts'
 import type { LesionSlice } from '../../lesions/body/body.ts'
 import { smoothing } from '../../smooth-voxels.ts'
-import type { Cut, FromPainter, Scene, ToPainter } from '../messages.ts'
+import type { Answers, Cut, FromPainter, Question, Scene, ToPainter } from '../messages.ts'
 import { computeMrIntensityRange, computeMrMipWindow, MR_FALLBACK_RANGE } from '../mr-range.ts'
 import { drawPicture } from '../painting/draw-picture.ts'
-import { pick } from '../painting/pick.ts'
+import { isHidden, pick } from '../painting/pick.ts'
 import { createPainter, type Painter } from '../painting/volume-painter.ts'
 import { writing } from '../painting/write-volume.ts'
 import { hearMessages, inStretches } from '../painter-stretches.ts'
 import { cutBlocks, cutting, maskOf, takesTissue } from '../voxels/cut.ts'
-import { markLesions } from '../voxels/lesion-bodies.ts'
+import { markLesions, type LesionMarks } from '../voxels/lesion-bodies.ts'
 import { scaleSignal, turnOver, type VoxelStore } from '../voxels/voxel-store.ts'
 
 const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })
@@ -20,6 +20,7 @@ type Start = Extract<ToPainter, { type: 'begin' }>
 let isMr = false
 let store: VoxelStore | undefined
 let lesions: readonly (readonly LesionSlice[])[] = []
+let marks: LesionMarks | undefined
 let painter: Painter | undefined
 /** False until the volume can be drawn for the first time. */
 let isReady = false
@@ -158,7 +159,7 @@ async function fillGraphics(): Promise<void> {
     try {
       painter = startPainter(store!.grid)
       await showVoxels(store!)
-      painter.setLesions(markLesions(lesions, store!.grid))
+      painter.setLesions(marks)
       if (!painter.isLost()) return
     } catch (error) {
       if (hasGraphics()) faults++
@@ -190,6 +191,18 @@ async function work(): Promise<void> {
   }
 }
 
+function answerTo(question: Question): Answers[keyof Answers] {
+  const sight = store && scene && { store, scene, marks }
+  switch (question.about) {
+    case 'aim':
+      return sight && pick(sight, question.point)
+    case 'hidden':
+      return question.points.map((point) => sight !== undefined && isHidden(sight, point))
+    case 'cut':
+      return store !== undefined && takesTissue(store, question.cut, question.above)
+  }
+}
+
 globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
   switch (data.type) {
     case 'begin':
@@ -203,16 +216,14 @@ globalThis.onmessage = ({ data }: MessageEvent<ToPainter>) => {
     case 'cuts':
       enqueueCuts(data.cuts)
       break
-    case 'pick':
-      tell({ type: 'picked', id: data.id, point: store && scene && pick(store, scene, data.point) })
-      break
-    case 'test':
-      tell({ type: 'tested', id: data.id, takesTissue: store !== undefined && takesTissue(store, data.cut, data.above) })
+    case 'ask':
+      tell({ type: 'answer', id: data.id, answer: answerTo(data.question) })
       break
     case 'lesions':
       lesions = data.lesions
       enqueue(async () => {
-        painter?.setLesions(markLesions(lesions, store!.grid))
+        marks = markLesions(lesions, store!.grid)
+        painter?.setLesions(marks)
         tell({ type: 'marked' })
         noteChange()
       })

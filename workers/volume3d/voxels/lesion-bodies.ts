@@ -47,6 +47,17 @@ export function markLesions(lesions: readonly (readonly LesionSlice[])[], { colu
   return { from, size, coverageAndNumber: marked }
 }
 
+/** A lesion is drawn as far as voxels belong to it by half. */
+const HALF = 128
+
+/** Whether a voxel of the volume belongs to a lesion that has a colour and is therefore shown. */
+export function isInLesion({ from, size, coverageAndNumber }: LesionMarks, voxel: Triple, colours: readonly unknown[]): boolean {
+  const [i, j, k] = [voxel[0] - from[0], voxel[1] - from[1], voxel[2] - from[2]]
+  if (i < 0 || j < 0 || k < 0 || i >= size[0] || j >= size[1] || k >= size[2]) return false
+  const at = ((k * size[1] + j) * size[0] + i) * 2
+  return coverageAndNumber[at]! >= HALF && !!colours[coverageAndNumber[at + 1]!]
+}
+
 /** The voxels of the box that lie in the body have the value 255. Those of a large body are coarser. */
 function coverageOf({ from, step, size: [width, height, depth], inside }: Body, corner: Triple, box: Triple): Uint8Array<ArrayBuffer> {
   const coverage = new Uint8Array(box[0] * box[1] * box[2])

@@ -1,0 +1,20 @@
+/** Knows which arrows point at something that is hidden by what lies in front of it. */
+import { createStore } from 'zustand/vanilla'
+import { arrows } from '../engine/arrows.ts'
+import { askPainter, pictureOnScreen } from '../scene/show-volume.ts'
+
+/** The ids of these arrows. */
+export const hiddenArrows = createStore<readonly string[]>(() => [])
+
+export async function findHiddenArrows(): Promise<void> {
+  const shown = arrows.getState()
+  const areHidden = shown.length > 0 ? await askPainter({ about: 'hidden', points: shown.map(({ tip }) => tip) }) : []
+  hiddenArrows.setState(shown.filter((_, index) => areHidden[index]).map(({ id }) => id), true)
+}
+
+export function followHiddenArrows(): () => void {
+  const ends = [arrows, pictureOnScreen].map(({ subscribe }) => subscribe(() => void findHiddenArrows()))
+  return () => {
+    for (const end of ends) end()
+  }
+}
