@@ -22,7 +22,7 @@ export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './layers/linked-views.ts'
 export { follow, type Stand } from './layers/linked-stand.ts'
-export { momentOf } from './loading/frame-planes.ts'
+export { imageAtPlaceOf, momentOf } from './loading/frame-planes.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
 export { isSamePicture, type PatientPoint, type Picture, type Place } from './state/place.ts'
 export { studyDateAmong, whoseImage } from './texts/whose-image.ts'

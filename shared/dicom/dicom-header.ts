@@ -1,6 +1,6 @@
 /** Makes the instance record of a file from its header. */
 import { DOUBLE_PIXEL_DATA, FLOAT_PIXEL_DATA, PIXEL_DATA, type DicomDataSet } from './dicom-data-set.ts'
-import { getNumber, getString, getStringArray, getUint16 } from './dicom-values.ts'
+import { getFloat64, getNumber, getString, getStringArray, getUint16 } from './dicom-values.ts'
 import { readPlaces, withoutMissing } from './frame-places.ts'
 import { isNonImageKind, resolveInstanceKind } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
@@ -64,6 +64,8 @@ export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet
     contentTime: text(0x00080033),
     triggerTime: number(0x00181060),
     frameReferenceTime: number(0x00541300),
+    echoTime: number(0x00180081),
+    diffusionBValue: getFloat64(dataSet, 0x00189087),
     numberInConcatenation: getUint16(dataSet, 0x00209162),
     ...readPlaces(dataSet, capFrameCount(numberOfFrames)),
   })

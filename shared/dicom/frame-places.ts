@@ -15,6 +15,8 @@ export const FRAMES_ONE_BY_ONE = 0x52009230
 const CONTENT = 0x00209111
 const PLANE_POSITION = 0x00209113
 const PLANE_ORIENTATION = 0x00209116
+const ECHO = 0x00189114
+const DIFFUSION = 0x00189117
 const HEARTBEAT = 0x00189118
 const TIME_POSITION = 0x00209310
 const PIXEL_MEASURES = 0x00289110
@@ -63,13 +65,15 @@ const timeOf = (text: string | undefined): string | undefined => /^\d{8}(\d{2,6}
 
 function placeInGroups(groups: DicomDataSet): Place {
   const holder = (kind: number) => firstItem(groups, kind)
-  const [content, heartbeat, time] = [CONTENT, HEARTBEAT, TIME_POSITION].map(holder)
+  const [content, heartbeat, time, echo, diffusion] = [CONTENT, HEARTBEAT, TIME_POSITION, ECHO, DIFFUSION].map(holder)
   return withoutMissing({
     ...geometryIn(holder),
     temporalPositionIdentifier: content && getUint32(content, 0x00209128),
     triggerTime: heartbeat && getFloat64(heartbeat, 0x00209153),
     frameReferenceTime: time && getFloat64(time, 0x0020930d),
     acquisitionTime: content && timeOf(getString(content, 0x00189074)),
+    echoTime: echo && getFloat64(echo, 0x00189082),
+    diffusionBValue: diffusion && getFloat64(diffusion, 0x00189087),
   })
 }
 

@@ -8,7 +8,7 @@ export type FramePlace = {
 } & Pick<
   InstanceRecord,
   | 'imagePositionPatient' | 'imageOrientationPatient' | 'pixelSpacing' | 'sliceThickness'
-  | 'rescale' | 'temporalPositionIdentifier' | 'triggerTime' | 'frameReferenceTime' | 'acquisitionTime'
+  | 'rescale' | 'temporalPositionIdentifier' | 'triggerTime' | 'frameReferenceTime' | 'acquisitionTime' | 'echoTime' | 'diffusionBValue'
 >
 
 /** One indexed DICOM file, read from its header without its pixel data. */
@@ -75,4 +75,6 @@ export type InstanceRecord = {
   readonly contentTime?: string
   readonly triggerTime?: number
   readonly frameReferenceTime?: number
+  readonly echoTime?: number
+  readonly diffusionBValue?: number
 }

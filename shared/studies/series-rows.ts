@@ -2,7 +2,7 @@
 import { isDisplayableInstance, isNonImageKind, isNonImageModality } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import type { SeriesRowKind } from '../images/object-kinds.ts'
-import { detectPhases } from './phase-split.ts'
+import { detectPhases, isUneven } from './phase-split.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { orderByPosition, type ImagesByPosition } from '../geometry/slices/slice-order.ts'
 import { gatherFrames, singleFrames } from '../images/single-frames.ts'
@@ -25,10 +25,18 @@ export type IndexSeries = {
   readonly phaseOf?: string
   readonly phaseIndex?: number
   readonly phaseCount?: number
+  /** Set if nothing but time tells the phases apart, as before and after contrast. One window then suits all of them. */
+  readonly isPhaseOfTime?: true
+}
+
+type SeriesRows = {
+  readonly rows: readonly IndexSeries[]
+  /** Set if the series may turn out to have phases once all of its files are there. */
+  readonly isUnsure: boolean
 }
 
 /** The rows of one series: a single one, or one for each phase, or none when the series has nothing to show. */
-export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind: SeriesRowKind | undefined): Steps<IndexSeries[]> {
+export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind: SeriesRowKind | undefined, isMoreToCome: boolean): Steps<SeriesRows> {
   const unique = yield* withoutCopies(records)
   const files = kind ? unique : unique.filter(isDisplayableInstance)
   const positions = yield* orderByPosition(singleFrames(files))
@@ -37,7 +45,7 @@ export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind
   // The first image in display order describes the series. The one that was found first is another each time that a
   // folder is opened.
   const [first] = instances
-  if (!first) return []
+  if (!first) return { rows: [], isUnsure: false }
   const series: IndexSeries = {
     seriesInstanceUID: uid,
     seriesDescription: first.seriesDescription,
@@ -46,9 +54,12 @@ export function* seriesRows(uid: string, records: Iterable<InstanceRecord>, kind
     ...(kind ? { kind } : {}),
     instances,
   }
-  if (kind) return [series]
+  if (kind) return { rows: [series], isUnsure: false }
+  if (!isViewableSeries(series)) return { rows: [], isUnsure: false }
   yield
-  return isViewableSeries(series) ? yield* splitPhaseChildren(series, files, positions) : []
+  // Half of the files of a plain stack may look like phases that lack some images.
+  const isUnsure = isMoreToCome && isUneven(positions)
+  return { rows: isUnsure ? [series] : yield* splitPhaseChildren(series, files, positions), isUnsure }
 }
 
 /** Frames that share their files are sorted where they are the slices of one volume. Otherwise they stay as they are stored. */
@@ -99,25 +110,23 @@ export function isViewableSeries(series: IndexSeries): boolean {
 function* splitPhaseChildren(series: IndexSeries, files: readonly InstanceRecord[], positions: ImagesByPosition): Steps<IndexSeries[]> {
   const phases = yield* detectPhases(positions)
   if (!phases) return [series]
-  return phases.map((images, index) => ({
+  return phases.images.map((images, index) => ({
     ...series,
     seriesInstanceUID: `${series.seriesInstanceUID}:phase:${index + 1}`,
     instances: files.some(({ frames }) => frames) ? gatherFrames(images, files) : images,
     phaseOf: series.seriesInstanceUID,
     phaseIndex: index + 1,
-    phaseCount: phases.length,
+    phaseCount: phases.images.length,
+    ...(phases.isTimeAlone ? { isPhaseOfTime: true as const } : {}),
   }))
 }
 
-/** The order of rows in the study list. Phases of one series stand behind each other. */
+/** The order of series in the study list. Of a series with phases, the first one is compared. */
 export function compareSeries(left: IndexSeries, right: IndexSeries): number {
   const order =
     compareNumbers(left.seriesNumber, right.seriesNumber) ||
     compareTexts(left.seriesDescription, right.seriesDescription) ||
     left.instances.length - right.instances.length
   if (order !== 0 || (!left.phaseOf && !right.phaseOf)) return order
-  return (
-    compareTexts(left.phaseOf ?? left.seriesInstanceUID, right.phaseOf ?? right.seriesInstanceUID) ||
-    (left.phaseIndex ?? 0) - (right.phaseIndex ?? 0)
-  )
+  return compareTexts(left.phaseOf ?? left.seriesInstanceUID, right.phaseOf ?? right.seriesInstanceUID)
 }

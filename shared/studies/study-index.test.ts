@@ -37,7 +37,7 @@ describe('phases', () => {
   const split = twoTimes(20)
   test.each<[string, InstanceRecord[], number[]]>([
     ['20 slices at two trigger times', split, [20, 20]],
-    ['one more slice at one of the positions', [...split, at(3, { triggerTime: 800 })], [41]],
+    ['one more slice at one of the positions', [...split, at(3, { triggerTime: 800 })], [20, 20, 1]],
     ['a plain stack with one slice twice', [...film(20, [{ triggerTime: 0 }]), at(3, { triggerTime: 9 })], [21]],
     ['times that differ from slice to slice', Array.from({ length: 8 }, (_, i) => at(i >> 1, { triggerTime: i })), [8]],
     ['acquisition times', film(2, [{ acquisitionTime: '101530.5' }, { acquisitionTime: '101531' }]), [2, 2]],

@@ -106,10 +106,13 @@ export function createIndexBuilder(): IndexBuilder {
   const groupsByUid = new Map<string, Group[]>()
   /** The groups whose rows are older than their records. */
   const changed = new Set<Group>()
+  /** Those that are to be looked at again once no more records come. */
+  const unsure = new Set<Group>()
   let index: DicomIndex = { patients: [] }
 
   /** Takes the groups whose rows are to be made anew now. */
   function takeChanged(isMoreToCome: boolean): Group[] {
+    if (!isMoreToCome) for (const group of unsure) changed.add(group)
     const due: Group[] = []
     const now = Date.now()
     for (const group of changed) {
@@ -176,7 +179,9 @@ export function createIndexBuilder(): IndexBuilder {
 
     const studies = new Set<Study>()
     for (const group of touched) {
-      yield* readGroup(group)
+      const isUnsure = yield* readGroup(group, isMoreToCome)
+      if (isUnsure) unsure.add(group)
+      else unsure.delete(group)
       studies.add(group.study)
     }
     for (const uid of new Set(touched.map((group) => group.uid))) {
@@ -245,10 +250,16 @@ function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
   return parts.join(' | ') || 'Unknown'
 }
 
-function* readGroup(group: Group): Steps<void> {
+/** Answers whether the rows may be others once all records are there. */
+function* readGroup(group: Group, isMoreToCome: boolean): Steps<boolean> {
   const { kind } = group
-  if (isStudyAttachmentKind(kind)) group.attachments = attachmentsOf(group.records.values())
-  else group.rows = yield* seriesRows(group.rowUid, group.records.values(), kind)
+  if (isStudyAttachmentKind(kind)) {
+    group.attachments = attachmentsOf(group.records.values())
+    return false
+  }
+  const { rows, isUnsure } = yield* seriesRows(group.rowUid, group.records.values(), kind, isMoreToCome)
+  group.rows = rows
+  return isUnsure
 }
 
 /**
@@ -299,7 +310,8 @@ function attachmentsOf(instances: Iterable<InstanceRecord>): StudyAttachment[] {
 
 function studyRow(study: Study): IndexStudy | undefined {
   const groups = [...study.groups.values()]
-  const series = groups.flatMap((group) => group.rows).toSorted(compareSeries)
+  // Phases stay behind each other, though some may lack images.
+  const series = groups.map(({ rows }) => rows).filter((rows) => rows.length > 0).toSorted(([a], [b]) => compareSeries(a!, b!)).flat()
   const presentationStates = study.groups.get('presentationState')?.attachments ?? []
   const keyObjects = study.groups.get('keyObject')?.attachments ?? []
   if (series.length + presentationStates.length + keyObjects.length === 0) return undefined

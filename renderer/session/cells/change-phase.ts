@@ -1,13 +1,13 @@
 import { phaseSiblingsInStudy } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
-import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
+import { imageAtPlaceOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { putSeries } from './change-series.ts'
 import { setActiveSlot } from './grid.ts'
 
-/** Shows another phase of the cell's series at the same slice, or at the last one if the phase has fewer. Phases count from 1. */
+/** Shows another phase of the cell's series at the same place, or at the nearest that it has. Phases count from 1. */
 export function showPhase(cell: Cell, phaseIndex: number): void {
   const { slot, seriesUID, listed, state } = cell
   const siblings = phaseSiblingsInStudy(listed.getState().study.series, seriesUID)
@@ -15,11 +15,11 @@ export function showPhase(cell: Cell, phaseIndex: number): void {
   const found = findSeries(scanSession.getState().index, target)
   if (!found || target === seriesUID) return
   leaveCells([cell], () => {
-    const images = idsOf(stackFramesOf(found.series.instances))
     // If this phase cannot be shown, the cell has no slice number, but it still knows which image it was to show.
-    const at = idsOf(stackFramesOf(listed.getState().series.instances)).indexOf(state.getState().imageId ?? '')
+    const { imageId } = state.getState()
+    const shown = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)
     setActiveSlot(slot)
-    putSeries(slot, found.series.seriesInstanceUID, images[Math.min(at, images.length - 1)])
+    putSeries(slot, found.series.seriesInstanceUID, shown && imageAtPlaceOf(stackFramesOf(found.series.instances), shown))
     reportUsage({ type: 'featureUsed', feature: 'phase' })
     reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
   })

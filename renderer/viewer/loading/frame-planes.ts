@@ -78,3 +78,9 @@ export const imageThrough = (frames: readonly StackFrame[], { position, frameOfR
 /** The image to be seen beside that of another cell. Undefined if none lies like it. */
 export const imageBeside = (frames: readonly StackFrame[], { ipp, frameOfReference, normal, moment }: Beside, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
   nearest(frames, { point: ipp, frameOfReference, normal, moment }, lost, shown)
+
+/** The image of other frames that shows the place of this one, or the nearest to it. */
+export function imageAtPlaceOf(frames: readonly StackFrame[], { instance }: StackFrame): ImageId | undefined {
+  const plane = getInstancePlane(instance)
+  return plane && imageBeside(frames, plane, new Set())
+}

@@ -50,13 +50,16 @@ const middleOf = (count: number): number => Math.floor((count - 1) / 2)
 /** Keeps the target of each series. As long as it is the same object, the row of the series need not render again. */
 const targets = new WeakMap<IndexSeries, ThumbnailTarget | undefined>()
 
+/** The key of a row's picture. Phases share one, unless they show different things, such as b-values. */
+export const thumbnailKeyOf = (series: IndexSeries): string => (series.isPhaseOfTime ? progressUidFor(series) : series.seriesInstanceUID)
+
 /**
- * Chooses the middle image of a series. For a phase, that of the first phase. Answers undefined for a series without
- * images.
+ * Chooses the middle image of a series. For a phase that differs in time alone, it is that of the first phase. Answers undefined for a
+ * series without images.
  */
 export function thumbnailTarget(row: IndexSeries, study: IndexStudy): ThumbnailTarget | undefined {
   const isFirstPhase = ({ phaseOf, phaseIndex }: IndexSeries) => phaseOf === row.phaseOf && phaseIndex === 1
-  const series = (row.phaseOf && study.series.find(isFirstPhase)) || row
+  const series = (row.isPhaseOfTime && study.series.find(isFirstPhase)) || row
   if (!targets.has(series)) targets.set(series, middleImage(series))
   return targets.get(series)
 }
@@ -65,7 +68,7 @@ function middleImage(series: IndexSeries): ThumbnailTarget | undefined {
   const images = series.kind ? [] : pickDisplayableInstances(series.instances)
   const instance = images[middleOf(images.length)]
   if (!instance || (instance.rows ?? 0) * (instance.columns ?? 0) > MAX_PIXELS) return undefined
-  return { key: progressUidFor(series), series, instance, frame: middleOf(getInstanceFrameCount(instance)) }
+  return { key: thumbnailKeyOf(series), series, instance, frame: middleOf(getInstanceFrameCount(instance)) }
 }
 
 export const thumbnails = createStore<ReadonlyMap<string, Thumbnail>>(() => new Map())

@@ -14,7 +14,7 @@ import {
 import { isVolumeMeasureModality, useSavedVolumeCount } from '../../volume-measure/index.ts'
 import { startSeriesDrag } from './series-drag.ts'
 import { SeriesThumbnail } from './series-thumbnail.tsx'
-import { thumbnails, type ThumbnailTarget } from './series-thumbnails.ts'
+import { thumbnailKeyOf, thumbnails, type ThumbnailTarget } from './series-thumbnails.ts'
 import styles from './study-list.module.css'
 
 /**
@@ -167,7 +167,7 @@ function LoadProgress({ series }: { readonly series: IndexSeries }) {
   const unreadable = useUnreadableFiles(series)
   const isReading = useScanSession(isBusy)
   const isCut = useScanSession(({ scan }) => scan?.cutSeriesUIDs?.includes(progressUidFor(series)))
-  const isWithoutPicture = useStore(thumbnails, (made) => made.get(progressUidFor(series))?.picture === null)
+  const isWithoutPicture = useStore(thumbnails, (made) => made.get(thumbnailKeyOf(series))?.picture === null)
   if (!progress || progress.total === 0) return null
   if (isFullyLoaded(progress) && !isReading) {
     // All files were read, but the image that was tried for the picture cannot be shown. The cell will tell how many cannot.

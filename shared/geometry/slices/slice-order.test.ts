@@ -36,13 +36,13 @@ const stack = (orientation: readonly number[], step: readonly number[], more: At
   }))
 
 test.each<[string, readonly Attributes[], Rows]>([
-  ['two echoes', volumes(4, 2, (slice, echo) => at(slice, { EchoTime: echo })), [[1, 5, 2, 6, 3, 7, 4, 8]]],
-  ['two echoes from the head down', volumes(4, 2, (slice) => at(-slice)), [[1, 5, 2, 6, 3, 7, 4, 8]]],
-  ['two echoes, one slice lost', volumes(4, 2, (slice) => at(slice)).toSpliced(1, 1), [[1, 5, 6, 3, 7, 4, 8]]],
+  ['two echoes', volumes(4, 2, (slice, echo) => at(slice, { EchoTime: echo })), [[1, 2, 3, 4], [5, 6, 7, 8]]],
+  ['two echoes from the head down', volumes(4, 2, (slice) => at(-slice)), [[1, 2, 3, 4], [5, 6, 7, 8]]],
+  ['two echoes, one slice lost', volumes(4, 2, (slice) => at(slice)).toSpliced(1, 1), [[1, 3, 4], [5, 6, 7, 8]]],
   ['three b-values, slice by slice from the head down', sliceBySlice(3, 3, (slice) => at(-slice)), [[1, 2, 3, 4, 5, 6, 7, 8, 9]]],
-  ['positions 0.01 mm apart', volumes(3, 2, (slice, echo) => at(slice + echo * 0.002)), [[1, 4, 2, 5, 3, 6]]],
+  ['positions 0.01 mm apart', volumes(3, 2, (slice, echo) => at(slice + echo * 0.002)), [[1, 2, 3], [4, 5, 6]]],
   ['slices of 0.02 mm', volumes(3, 2, (slice, half) => at((slice * 2 + half) * 0.004)), [[1, 4, 2, 5, 3, 6]]],
-  ['positions that the writer rounded', volumes(3, 2, (slice, echo) => at(slice + (echo ? -0.001 : 0.001))), [[1, 4, 2, 5, 3, 6]]],
+  ['positions that the writer rounded', volumes(3, 2, (slice, echo) => at(slice + (echo ? -0.001 : 0.001))), [[1, 2, 3], [4, 5, 6]]],
   [
     'contrast medium at five times, the slices of each a little apart',
     volumes(3, 5, (slice, time) => at(slice, { AcquisitionTime: clock(time * 8 + slice * 2.5) })),
