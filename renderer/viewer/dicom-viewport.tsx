@@ -115,7 +115,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           onBlur={noteFocus}
           onWheel={(event) => passWheel(event, host.current!)}
         >
-          <div ref={host} className={`ov-stack-viewport ${styles.canvasHost}`} data-qa="stack-viewport" />
+          <div ref={host} className={`ov-stack-viewport ${styles.canvasHost}`} data-qa="stack-viewport" data-takes-keys />
           {fileOverlaysEnabled && <OverlayPlanesLayer viewportId={viewportId} />}
           <MarksLayer cell={cell} />
           <ReferenceLineLayer cell={cell} />
@@ -123,14 +123,14 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           {children && <div className={places.corner} data-on-image>{children}</div>}
           {element && hasImage && <CellSides cell={cell} />}
           {hasImage && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
-          {element && hasSlices && <CellPlanes className={places.planes} cell={cell} element={element} />}
+          {element && hasSlices && <CellPlanes className={places.planes} cell={cell} />}
           <LoadStatus cell={cell} />
           <div className={`viewportBottomBars ${places.bars}`} data-qa="viewport-bottom-bars">
             {hasPhases && <PhaseBar cell={cell} onChange={onPhase} />}
             {hasSlices ? <CineBar cell={cell} /> : hasPhases && isFilm && <div className={places.cineRoom} />}
           </div>
           <SliceScrollBar slices={cell.image} isActive={isActive} aimedSlice={cell.aimedSlice} onChange={cell.showSlice} />
-          {element && isActive && hasImage && <CellStrip cell={cell} element={element} />}
+          {element && isActive && hasImage && <CellStrip cell={cell} />}
           <CellTilt cell={cell} className={places.notice} />
           <DrawingTextPrompt viewportId={viewportId} isActive={isActive} />
         </div>

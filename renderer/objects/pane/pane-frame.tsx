@@ -1,13 +1,11 @@
 import type { ReactNode, Ref } from 'react'
-import { keepKeysOn } from '../../viewer/index.ts'
 import styles from './pane.module.css'
 
 type PaneFrameProps = {
   readonly toolbar: ReactNode
   /** Lines between the controls and the content. */
   readonly notices?: ReactNode
-  /** The element that scrolls the content. */
-  readonly stage: HTMLElement | null
+  /** For the element that scrolls the content. */
   readonly stageRef: Ref<HTMLDivElement>
   /** What the content stands on. Pictures have a dark ground in both themes. */
   readonly ground?: 'picture' | 'text'
@@ -15,14 +13,14 @@ type PaneFrameProps = {
 }
 
 /** A row of controls with the content of the pane below it. After a press on a control, the content gets the keys again. */
-export function PaneFrame({ toolbar, notices, stage, stageRef, ground = 'picture', children }: PaneFrameProps) {
+export function PaneFrame({ toolbar, notices, stageRef, ground = 'picture', children }: PaneFrameProps) {
   return (
     <div className={styles.pane}>
-      <div className={styles.toolbar} onMouseDown={keepKeysOn(stage)}>
+      <div className={styles.toolbar}>
         {toolbar}
       </div>
       {notices && <div className={styles.notices}>{notices}</div>}
-      <div ref={stageRef} tabIndex={-1} className={`${styles.stage} ${ground === 'picture' ? `dark ${styles.onPicture}` : ''}`}>
+      <div ref={stageRef} tabIndex={-1} data-takes-keys className={`${styles.stage} ${ground === 'picture' ? `dark ${styles.onPicture}` : ''}`}>
         {children}
       </div>
     </div>

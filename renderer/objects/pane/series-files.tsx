@@ -2,7 +2,6 @@ import { ArrowLeft, ArrowRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton } from '../../ui/index.ts'
-import { keepKeysOn } from '../../viewer/index.ts'
 import styles from './pane.module.css'
 
 type SeriesFilesProps = {
@@ -19,7 +18,7 @@ export function SeriesFiles({ index, total, onChange, children }: SeriesFilesPro
   return (
     <div className={styles.pane}>
       {total > 1 && (
-        <div className={styles.toolbar} onMouseDown={(event) => keepKeysOn(event.currentTarget.closest<HTMLElement>('[tabindex]'))(event)}>
+        <div className={styles.toolbar}>
           <IconButton label={t('seriesFiles.previous')} icon={<ArrowLeft />} disabled={index === 0} onClick={() => onChange(index - 1)} />
           <IconButton label={t('seriesFiles.next')} icon={<ArrowRight />} disabled={index === total - 1} onClick={() => onChange(index + 1)} />
           <span className={styles.number}>{t('seriesFiles.place', { number: index + 1, total })}</span>

@@ -2,7 +2,6 @@ import { Pause, Play, Volume2, VolumeX } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { IconButton, KEYS, pressLabel, Slider } from '../../ui/index.ts'
-import { keepKeysOn } from '../../viewer/index.ts'
 import type { VideoPlayer } from './use-video-player.ts'
 import styles from './video-pane.module.css'
 import { formatVideoTime } from './video-texts.ts'
@@ -13,7 +12,7 @@ export const SEEK_STEP_SECONDS = 5
 export function VideoControls({ player }: { readonly player: VideoPlayer }) {
   const { t } = useTranslation()
   const { t: tKeys } = useTranslation('viewer')
-  const { element, isReady, isPlaying, isMuted, hasSound, time, duration, seekTo, seekBy, togglePlaying, toggleMuted } = player
+  const { isReady, isPlaying, isMuted, hasSound, time, duration, seekTo, seekBy, togglePlaying, toggleMuted } = player
 
   /** Makes the arrow keys move by the same steps on the slider as elsewhere in the pane. */
   const stepOnSlider = (event: KeyboardEvent) => {
@@ -25,7 +24,7 @@ export function VideoControls({ player }: { readonly player: VideoPlayer }) {
   }
 
   return (
-    <div className={styles.controls} onMouseDown={(event) => keepKeysOn(element.current)(event)}>
+    <div className={styles.controls}>
       <IconButton
         label={t(isPlaying ? 'video.pause' : 'video.play')}
         shortcut={pressLabel(KEYS.video.play.presses[0], tKeys)}

@@ -42,6 +42,7 @@ export default function VideoPane({ file, isActive }: PaneProps) {
           playsInline
           preload="auto"
           tabIndex={-1}
+          data-takes-keys
           {...events}
         />
         {opened && !opened.ok && <PaneMessage isError>{t(ERRORS[opened.error])}</PaneMessage>}

@@ -1,5 +1,5 @@
 import { Eye, Image, Palette, Pencil, Ruler, Square, Type } from 'lucide-react'
-import { useLayoutEffect, useRef, useState, type CSSProperties, type MouseEvent } from 'react'
+import { useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { useKeys } from '../../ui/index.ts'
@@ -32,8 +32,6 @@ type ToolStripProps = {
   readonly cell: StripCell
   /** The strip is a narrow column of icons in all layouts but "1x1", where a cell has room for more. */
   readonly layoutPreset: string
-  /** Handles mouse presses on the strip so that the image keeps the keyboard focus. */
-  readonly keepKeys: (event: MouseEvent) => void
 }
 
 /**
@@ -61,7 +59,7 @@ const topOf = (element: Element) => element.getBoundingClientRect().top
  * The tools of the active cell, in sections. A wide strip shows the open section among the others. A narrow one has only an
  * icon for each section and opens it in a panel beside the strip.
  */
-export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
+export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
   const { t } = useTranslation('viewer')
   const strip = useRef<HTMLDivElement>(null)
   const isSmall = useSmallCell(strip)
@@ -109,7 +107,6 @@ export function ToolStrip({ cell, layoutPreset, keepKeys }: ToolStripProps) {
       data-on-image={isRail ? '' : 'column'}
       className={`${styles.strip} ${isRail ? styles.rail : styles.accordion}`}
       style={heldTop === undefined ? undefined : ({ '--held-top': `${heldTop}px` } as CSSProperties)}
-      onMouseDown={keepKeys}
       onPointerEnter={({ currentTarget }) => setHeldTop(topOf(currentTarget) - topOf(currentTarget.parentElement!))}
       onPointerLeave={({ currentTarget }) => !currentTarget.querySelector(OPEN_POPUP) && setHeldTop(undefined)}
       {...flyout}

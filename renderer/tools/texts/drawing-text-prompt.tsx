@@ -31,7 +31,8 @@ export function DrawingTextPrompt({ viewportId, isActive }: DrawingTextPromptPro
  * Enter would do nothing. Another control may take it, and so may another program.
  */
 function keepFocus({ currentTarget: field, relatedTarget: next }: FocusEvent<HTMLInputElement>): void {
-  if (next ? next.contains(field) : document.hasFocus()) field.focus()
+  const isOnCell = (element: Element) => element.contains(field) || element.matches('[data-takes-keys]')
+  if (next ? isOnCell(next) : document.hasFocus()) field.focus()
 }
 
 function Prompt({ request }: { readonly request: TextRequest }) {

@@ -3,9 +3,8 @@ import { ToolStrip } from '../../tools/index.ts'
 import { isViewModified } from '../cell/cell-look.ts'
 import type { Cell } from '../cell/cell.ts'
 import { copyImage, isCopying } from '../cell/copying.ts'
-import { keepKeysOn } from './keep-keys-on.ts'
 
-export function CellStrip({ cell, element }: { readonly cell: Cell; readonly element: HTMLElement }) {
+export function CellStrip({ cell }: { readonly cell: Cell }) {
   const { viewportId, tools, look, reformat, state, lesions } = cell
   const layoutPreset = useStore(cell.grid, (grid) => grid.layoutPreset)
   const modality = useStore(cell.listed, ({ series }) => series.modality)
@@ -21,7 +20,6 @@ export function CellStrip({ cell, element }: { readonly cell: Cell; readonly ele
   return (
     <ToolStrip
       layoutPreset={layoutPreset}
-      keepKeys={keepKeysOn(element)}
       cell={{
         viewportId,
         modality,

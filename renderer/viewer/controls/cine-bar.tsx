@@ -7,7 +7,6 @@ import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, Spinner, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
 import { CINE_FPS_MAX, CINE_FPS_MIN } from '../cine/cine-rate.ts'
-import { keepKeysOn } from './keep-keys-on.ts'
 import type { SlicePosition } from '../state/cell-state.ts'
 import { useInstances, useIsActive } from '../cell/use-cell.ts'
 import { LiveText } from '../texts/live-text.tsx'
@@ -44,7 +43,6 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
     <div
       role="group"
       aria-label={t('cine.group')}
-      onMouseDown={keepKeysOn(element)}
       onPointerEnter={() => holdDelta(upDelta)}
       onPointerLeave={() => holdDelta(undefined)}
       aria-disabled={disabled}

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type DragEvent, type KeyboardEvent } from 
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { changeSlotSeries, setActiveSlot, useGrid, useScanSession } from '../../session/index.ts'
-import { debugLog, spendPress } from '../../ui/index.ts'
+import { debugLog, leaveKeys, spendPress } from '../../ui/index.ts'
 import { LAYOUTS, shownSlots } from '../../viewer/index.ts'
 import { draggedSeries, isSeriesDrag } from '../study-list/series-drag.ts'
 import { ViewportCell } from './viewport-cell.tsx'
@@ -32,6 +32,10 @@ export function ViewportGrid() {
   const activeSlot = useGrid((grid) => grid.activeSlot)
   const [hoveredSlot, setHoveredSlot] = useState<number>()
   const grid = useRef<HTMLDivElement>(null)
+  useEffect(() => leaveKeys((pressed) => {
+    const cells = [...grid.current!.children] as HTMLElement[]
+    return cells.find((cell) => cell.contains(pressed)) ?? cells.find((cell) => cell.matches('[aria-current]')) ?? null
+  }), [])
   const hasImage = useScanSession(({ firstImageShown }) => firstImageShown)
   useEffect(() => {
     // Whoever has opened it with the bar at the left has the focus there still, and its buttons would take the keys for the image.
