@@ -23,6 +23,11 @@ export type LesionDrawing = {
    * others.
    */
   readonly kept?: ReadonlyMap<ImageUid, Region>
+  /**
+   * The images on which the lesion has grown. What is missing there now was rubbed out, and is not filled in between the outlines on both
+   * sides.
+   */
+  readonly grownOn?: ReadonlySet<ImageUid> | undefined
   /** The settings by which the lesion has grown. The user may have moved the sliders since. */
   readonly grownBy?: Growth
   /** `a` is the longest diameter, and `b` the one at right angles to it. */

@@ -68,5 +68,6 @@ export function withRegion(drawing: LesionDrawing, image: ImageUid, region: Regi
   const regions = new Map(drawing.regions)
   if (region) regions.set(image, region)
   else regions.delete(image)
-  return { ...drawing, regions }
+  // Whoever has rubbed out everything begins anew.
+  return { ...drawing, regions, ...(regions.size === 0 && { grownOn: undefined }) }
 }

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
 import { union } from '../../../workers/lesions/drawing/draw.ts'
 import { FINE, type Region } from '../../../workers/lesions/region.ts'
+import { bodyOf } from '../../../workers/lesions/body/body.ts'
+import { partsOf } from '../../../workers/lesions/body/parts.ts'
+import { ringsOf } from '../../../workers/lesions/body/rings.ts'
 import { lesionDiameters } from '../body/lesion-extras.ts'
 import { abcFiguresOf, isInPixels, sliceVolumeOf } from './lesion-figures.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
+import { outlinedSlices } from './outlined-slices.ts'
 import { stackOf } from './stack.ts'
 
 const seriesAt = (positions: readonly number[], pixelSpacing: readonly [number, number] = [1, 0.5], isWhole = true) =>
@@ -27,8 +31,21 @@ test('the slices between two outlines are filled in evenly', () => {
   })
   expect(volume(drawing, series(2), false)).toMatchObject({ volumeCm3: 0.6, interpolatedCount: 0 })
   expect(volume(outlined({ '1.3': square(5) }), series(3))).toMatchObject({ volumeCm3: 0.15, largestGap: 0, gapWarning: false })
-  expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ largestGap: 5, gapWarning: true })
+  expect(volume(outlined({ '1.3': square(5), '1.4': square(5) }), series(5))).toMatchObject({ largestGap: 0, gapWarning: false })
   expect(volume(NOTHING_DRAWN, series(2))).toBeUndefined()
+})
+
+test('a slice on which a lesion had grown, and was rubbed out, is not filled in again', () => {
+  const grownOn = new Set(['1.3', '1.4', '1.5', '1.6'])
+  const stack = series(2)
+  // The user has added an outline above, where the lesion had not grown.
+  const drawing = { ...outlined({ '1.3': square(10), '1.6': square(10), '1.8': square(10) }), grownOn }
+  expect(volume(drawing, stack)).toMatchObject({ volumeCm3: 0.8, outlinedCount: 3, interpolatedCount: 1 })
+  const slices = outlinedSlices(drawing, stack)
+  expect(partsOf(slices, () => {})!.map((part) => part.slices.map(({ slice }) => slice))).toEqual([[5, 7], [2]])
+  expect(ringsOf(slices).map(({ slice }) => slice)).toEqual([2, 5, 6, 7])
+  const { inside, size: [width, height] } = bodyOf(slices)!
+  expect([0, 1, 2, 3, 4, 5].map((slice) => inside.subarray(slice * width * height, (slice + 1) * width * height).includes(1))).toEqual([true, false, false, true, true, true])
 })
 
 test('so are those between outlines that do not overlap, and those beside a stray piece', () => {

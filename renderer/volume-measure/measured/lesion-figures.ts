@@ -14,7 +14,7 @@ export type SliceVolume = {
   readonly interpolatedCount: number
   /** True if there are slices between outlines, and none of them is to count. */
   readonly ignoresGaps: boolean
-  /** The largest distance in mm from one outlined slice to the next. */
+  /** The largest distance in mm between two outlined slices with others between them, on which the user could draw. */
   readonly largestGap: number
   readonly gapWarning: boolean
 }
@@ -37,7 +37,7 @@ export function sliceVolumeOf({ drawing, interpolates }: Outlined, stack: Stack)
     const [first, last] = [areaOf(from.region), areaOf(to.region)]
     return shares.map((share, at) => mm3Of(from.slice + 1 + at, first + share * (last - first)))
   })
-  const largestGap = Math.max(0, ...outlined.slice(1).map(({ slice }, before) => gapBetween(heights, outlined[before]!.slice, slice)))
+  const largestGap = Math.max(0, ...gaps.map(({ from, to }) => gapBetween(heights, from.slice, to.slice)))
   const counted = [...outlined.map(({ slice, region }) => mm3Of(slice, areaOf(region))), ...(interpolates ? filled : [])]
   return {
     volumeCm3: counted.reduce((sum, mm3) => sum + mm3, 0) / 1000,

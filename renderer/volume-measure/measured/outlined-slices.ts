@@ -5,10 +5,16 @@ import { heightOf } from './slice-heights.ts'
 import type { Stack } from './stack.ts'
 
 /** The outlines of a lesion in the order of the stack. Those on images that are not in the stack are left out. */
-export const outlinedSlices = ({ regions }: LesionDrawing, stack: Stack): readonly LesionSlice[] =>
-  [...regions]
+export function outlinedSlices({ regions, grownOn }: LesionDrawing, stack: Stack): readonly LesionSlice[] {
+  const slices = [...regions]
     .flatMap(([uid, region]) => (stack.indices.has(uid) ? [{ slice: stack.indices.get(uid)!, region }] : []))
     .toSorted((a, b) => a.slice - b.slice)
+  if (!grownOn) return slices
+  return slices.map((each, index) => {
+    const between = index > 0 ? stack.images.slice(slices[index - 1]!.slice + 1, each.slice) : []
+    return between.some(({ uid }) => grownOn.has(uid)) ? { ...each, isApart: true } : each
+  })
+}
 
 /**
  * The size of the voxels of a lesion. If slices lie unevenly, it is their mean height from the first to the last of

@@ -13,23 +13,23 @@ export type SliceGap = {
   readonly shares: readonly number[]
 }
 
-const gaps = new WeakMap<LesionDrawing['regions'], { readonly stack: Stack; readonly gaps: readonly SliceGap[] }>()
+const gaps = new WeakMap<LesionDrawing, { readonly stack: Stack; readonly gaps: readonly SliceGap[] }>()
 
 /** There are none as long as the distance between the slices is unknown. */
 export function gapsOf(drawing: LesionDrawing, stack: Stack): readonly SliceGap[] {
-  const known = gaps.get(drawing.regions)
+  const known = gaps.get(drawing)
   if (known?.stack === stack) return known.gaps
   const { spacingMm, positionsMm } = stack
   const outlined = spacingMm ? outlinedSlices(drawing, stack) : []
   const found = outlined.slice(1).flatMap((to, index): SliceGap[] => {
     const from = outlined[index]!
     const between = Array.from({ length: to.slice - from.slice - 1 }, (_, at) => from.slice + 1 + at)
-    if (between.length === 0) return []
+    if (between.length === 0 || to.isApart) return []
     const heights = { spacingMm: spacingMm!, positionsMm }
     const shares = between.map((slice) => gapBetween(heights, from.slice, slice) / gapBetween(heights, from.slice, to.slice))
     return [{ from, to, shares }]
   })
-  gaps.set(drawing.regions, { stack, gaps: found })
+  gaps.set(drawing, { stack, gaps: found })
   return found
 }
 

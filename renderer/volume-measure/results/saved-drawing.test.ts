@@ -12,8 +12,8 @@ test('outlines come back on their images, wherever these lie by then, and all or
   const drawing: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['b', region], ['a', region]]) }
   const saved = await savedOutlines(drawing, stackOf('a', 'b'))
   expect(saved.outlines.map(({ sopInstanceUID }) => sopInstanceUID)).toEqual(['a', 'b'])
-  expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('x', 'b', 'a'))).toMatchObject(drawing)
-  expect(drawingOfSaved({ method: 'slice', ...saved }, stackOf('a'))).toBeUndefined()
+  expect(drawingOfSaved({ method: 'slice', volumeCm3: 0, ...saved }, stackOf('x', 'b', 'a'))).toMatchObject(drawing)
+  expect(drawingOfSaved({ method: 'slice', volumeCm3: 0, ...saved }, stackOf('a'))).toBeUndefined()
 })
 
 test('a large outline does not change each time that it is saved', async () => {
@@ -21,7 +21,7 @@ test('a large outline does not change each time that it is saved', async () => {
   const stack: Stack = { images: [{ uid: 'a', rows: 500, columns: 500 }], indices: new Map([['a', 0]]) }
   const saved = await savedOutlines({ ...NOTHING_DRAWN, regions: new Map([['a', whole]]) }, stack)
   expect(saved.outlines[0]!.brushMaskRle).toBeUndefined()
-  expect(await savedOutlines(drawingOfSaved({ method: 'slice', ...saved }, stack)!, stack)).toEqual(saved)
+  expect(await savedOutlines(drawingOfSaved({ method: 'slice', volumeCm3: 0, ...saved }, stack)!, stack)).toEqual(saved)
 })
 
 test('so do lines and marks', () => {
@@ -29,6 +29,6 @@ test('so do lines and marks', () => {
     ...NOTHING_DRAWN, lines: { a: { image: 'b', from: [1, 2], to: [3, 4] } }, marks: { first: 'c', last: 'a' },
   }
   const saved = savedLines(drawing)
-  expect(drawingOfSaved({ method: 'abc', ...saved }, stackOf('a', 'b', 'c'))).toMatchObject(drawing)
-  expect(drawingOfSaved({ method: 'abc', ...saved }, stackOf('b', 'c'))).toBeUndefined()
+  expect(drawingOfSaved({ method: 'abc', volumeCm3: 0, ...saved }, stackOf('a', 'b', 'c'))).toMatchObject(drawing)
+  expect(drawingOfSaved({ method: 'abc', volumeCm3: 0, ...saved }, stackOf('b', 'c'))).toBeUndefined()
 })

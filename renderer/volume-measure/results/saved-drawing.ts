@@ -39,7 +39,7 @@ export function savedLines({ lines, marks: { first, last } }: LesionDrawing): Sa
 }
 
 /** Answers undefined while one of the images is missing. A part of a lesion would be measured as if it were the whole. */
-export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'threshold'> & SavedDrawing, stack: Stack): LesionDrawing | undefined {
+export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'threshold' | 'volumeCm3'> & SavedDrawing, stack: Stack): LesionDrawing | undefined {
   const images = imagesOfSaved(record).map((uid) => imageOf(stack, uid))
   if (images.includes(undefined)) return undefined
   if (record.method !== 'abc') {
@@ -49,7 +49,11 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
       const region = inLines.has(sopInstanceUID) && regions.get(sopInstanceUID)
       if (region) stored.set(region, [...(stored.get(region) ?? []), piece])
     }
-    return { ...NOTHING_DRAWN, regions, ...(record.threshold && { grownBy: growthOf(record.threshold, stack) }) }
+    const drawing = { ...NOTHING_DRAWN, regions }
+    if (!record.threshold) return drawing
+    // The file does not tell which slices were rubbed out, but its volume does.
+    const isWhole = interpolatedWhenSaved(record, drawing, stack) === false
+    return { ...drawing, grownBy: growthOf(record.threshold, stack), ...(isWhole && { grownOn: new Set(stack.images.map(({ uid }) => uid)) }) }
   }
   const { abcLines = [], abcSlices } = record
   const lines = Object.fromEntries(abcLines.map(({ axis, sopInstanceUID: image, p1: from, p2: to }) => [axis, { image, from, to } satisfies Line]))

@@ -6,14 +6,27 @@ import { withOwnUids } from '#shared/images/own-uids.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import { regionsOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
+import { areaOf, type Region } from '../../../workers/lesions/region.ts'
+
+/**
+ * True if a lesion that has grown is saved with the volume of its outlines alone. Then the slices between them were rubbed out, and are
+ * not filled in.
+ */
+function isWhole({ threshold, volumeCm3, spacingMm }: VolumeResultRecord, regions: Iterable<Region>, [row, column]: readonly [number, number]): boolean {
+  const pixels = [...regions].reduce((sum, region) => sum + areaOf(region), 0)
+  return threshold !== undefined && Math.abs((pixels * row * column * spacingMm) / 1000 - volumeCm3) <= volumeCm3 * 0.01
+}
 
 /** Outlines on images that the volume does not hold are left out. */
-export function lesionInVolume({ outlines }: VolumeResultRecord, instances: readonly InstanceRecord[], grid: VolumeGrid): readonly LesionSlice[] {
+export function lesionInVolume(lesion: VolumeResultRecord, instances: readonly InstanceRecord[], grid: VolumeGrid): readonly LesionSlice[] {
+  const { outlines } = lesion
   const images = new Map(withOwnUids(instances).map((instance) => [instance.sopInstanceUID?.trim(), instance]))
   const known = outlines.map((outline) => ({ ...outline, sopInstanceUID: outline.sopInstanceUID.trim() })).filter(({ sopInstanceUID }) => images.has(sopInstanceUID))
-  const { rows = grid.rows, columns = grid.columns } = images.get(known[0]?.sopInstanceUID) ?? {}
+  const { rows = grid.rows, columns = grid.columns, pixelSpacing = [1, 1] } = images.get(known[0]?.sopInstanceUID) ?? {}
   const slices = new Map<number, LesionSlice>()
-  for (const [uid, { lines: _, ...region }] of regionsOf(known, { rows, columns })) {
+  const regions = regionsOf(known, { rows, columns })
+  const isApart = isWhole(lesion, regions.values(), pixelSpacing)
+  for (const [uid, { lines: _, ...region }] of regions) {
     const { imagePositionPatient: corner } = images.get(uid)!
     if (!corner) continue
     const [right, down, at] = voxelAt(grid, corner)
@@ -24,7 +37,7 @@ export function lesionInVolume({ outlines }: VolumeResultRecord, instances: read
     // The correction of a gantry tilt moves each slice within a larger volume, and the outlines have to move along.
     const isMoved = rows !== grid.rows || columns !== grid.columns
     const moved = (cell: number, pixels: number) => (isMoved ? cell + Math.round(pixels * (region.resolution ?? 1)) : cell)
-    slices.set(slice, { slice, region: { ...region, x: moved(region.x, right), y: moved(region.y, down) } })
+    slices.set(slice, { slice, ...(isApart && { isApart }), region: { ...region, x: moved(region.x, right), y: moved(region.y, down) } })
   }
   return [...slices.values()]
 }

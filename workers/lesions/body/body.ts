@@ -6,7 +6,12 @@ import { shapesBetween } from './region-between.ts'
 import { boxAround, onImage, sample, sampleCounted } from './sample.ts'
 
 /** The part of one image that a lesion covers. Slices are counted from 0 in the order of the stack. */
-export type LesionSlice = { readonly slice: number; readonly region: Region }
+export type LesionSlice = {
+  readonly slice: number
+  readonly region: Region
+  /** The lesion is not on the slices between this one and the outlined one before it, if there are any. Nothing is filled in there. */
+  readonly isApart?: boolean
+}
 
 type Triple = readonly [x: number, y: number, slice: number]
 
@@ -63,6 +68,7 @@ export function bodyOf(outlined: readonly LesionSlice[], image?: ImageSize): Bod
     }
     const [before, after] = [slices[next - 1], slices[next]!]
     if (before && after.slice > slice) {
+      if (after.isApart) continue
       shapeAt ??= shapesBetween({ from: before.region, to: after.region }, grid, sampled)
       inside.set(shapeAt((slice - before.slice) / (after.slice - before.slice)), k * plane)
     } else inside.set(sampled(after.region, grid), k * plane)

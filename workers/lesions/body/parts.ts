@@ -24,24 +24,27 @@ type Labels = Int32Array
 
 /**
  * Answers the parts with the largest first, or undefined if the lesion is too large. Outlined slices count as
- * neighbours even if there are others between them.
+ * neighbours even if there are others between them, unless the lesion is not there.
  */
 export function partsOf(outlined: readonly LesionSlice[], onProgress: (share: number) => void): readonly LesionPart[] | undefined {
   const slices = outlined.toSorted((a, b) => a.slice - b.slice)
   if (slices.length === 0) return []
   const box = boxAround(slices.map(({ region }) => region))
   const plane = box.width * box.height
-  if (plane * slices.length > MOST_PART_VOXELS) return undefined
-  const voxels = new Uint8Array(plane * slices.length)
-  for (const [index, { region }] of slices.entries()) markTouched(region, box, voxels.subarray(index * plane, (index + 1) * plane))
+  // An empty plane parts what does not hang together.
+  let planes = 0
+  const starts = slices.map(({ slice, isApart }, index) => (planes += isApart && slice - 1 > (slices[index - 1]?.slice ?? slice) ? 2 : 1) * plane - plane)
+  if (plane * planes > MOST_PART_VOXELS) return undefined
+  const voxels = new Uint8Array(plane * planes)
+  for (const [index, { region }] of slices.entries()) markTouched(region, box, voxels.subarray(starts[index], starts[index]! + plane))
   onProgress(0.2)
   const { labels, cores } = labelsOf(voxels, box.width, box.height)
   onProgress(0.6)
   const boxes = boxesOf(labels, box.width, plane)
   const found = boxes.map(({ voxels: count }, index) => ({ voxels: count, core: cores[index] ?? 0, slices: [] as LesionSlice[] }))
-  for (const [index, { slice, region }] of slices.entries()) {
-    const regions = split(region, box, labels.subarray(index * plane, (index + 1) * plane), boxes)
-    for (const [part, own] of regions) found[part]!.slices.push({ slice, region: own })
+  for (const [index, each] of slices.entries()) {
+    const regions = split(each.region, box, labels.subarray(starts[index], starts[index]! + plane), boxes)
+    for (const [part, own] of regions) found[part]!.slices.push({ ...each, region: own })
     onProgress(0.6 + (0.4 * (index + 1)) / slices.length)
   }
   return found.toSorted((a, b) => b.voxels - a.voxels)

@@ -11,7 +11,7 @@ export function ringsOf(outlined: readonly LesionSlice[]): readonly Ring[] {
     const next = slices[index + 1]
     const steps = next ? next.slice - slice : 1
     const shares = Array.from({ length: steps - 1 }, (_, step) => (step + 1) / steps)
-    const regions = [region, ...(next && steps > 1 ? regionsBetween({ from: region, to: next.region, shares }) : [])]
+    const regions = [region, ...(next && steps > 1 && !next.isApart ? regionsBetween({ from: region, to: next.region, shares }) : [])]
     return regions.flatMap((each, step) => {
       const lines = each ? piecesOf(each).flatMap(({ outer, holes }) => [outer, ...holes]) : []
       return lines.map((line): Ring => ({ slice: slice + step, isFilledIn: step > 0, line }))

@@ -13,11 +13,11 @@ export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>,
   const kept = drawing.kept ?? (saved?.record.method === 'auto' ? NOTHING : drawing.regions)
   const regions = new Map(kept)
   for (const [uid, region] of grown) regions.set(uid, union([...(kept.has(uid) ? [kept.get(uid)!] : []), region])!)
-  return { ...drawing, kept, regions, grownBy }
+  return { ...drawing, kept, regions, grownOn: new Set(grown.keys()), grownBy }
 }
 
 /** Removes everything that was added since the lesion first grew. */
 export function withoutGrown(drawing: LesionDrawing): LesionDrawing {
-  const { kept, grownBy: _, ...rest } = drawing
+  const { kept, grownOn: _, grownBy: __, ...rest } = drawing
   return kept ? { ...rest, regions: kept } : drawing
 }
