@@ -8,11 +8,26 @@ import { greyCurveOf } from './grey-curve.ts'
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
 import type { ImageId } from './image-id.ts'
+import { modalityMappingOf } from './modality-mapping.ts'
 import { valueUnitOf } from './value-unit.ts'
 import { rangeFromWindow, type VoiRange } from './voi.ts'
 
 /** The range for colours, which are shown as they are, and for greys that were made for a screen. */
 const SCREEN_RANGE: VoiRange = { lower: 0, upper: 255 }
+
+/** How many times wider than all that the pixels can hold a window must be before its numbers are taken for stored ones. */
+const TOO_WIDE = 8
+
+/**
+ * The window of a file. Some makers of MR maps write it for the stored values instead of those that they stand for, and the whole map
+ * would be black.
+ */
+function rangeOfStoredWindow(header: ImageHeader, wl: number, ww: number): VoiRange {
+  const { slope, intercept } = modalityMappingOf(header)
+  const [bits = Infinity] = numbersOf(header.BitsStored)
+  const isForStoredValues = isMr(textOf(header.Modality)) && ww > TOO_WIDE * Math.abs(slope) * 2 ** bits
+  return rangeFromWindow(isForStoredValues ? { wl: wl * slope + intercept, ww: ww * Math.abs(slope) } : { wl, ww })
+}
 
 /**
  * The range of the first window that the file stores for this image, or else of its table of greys. Colours always have
@@ -23,7 +38,7 @@ export function ownWindowRange(imageId: ImageId, image = cache.getImage(imageId)
   const header = headerOfImage(imageId)
   const [wl] = numbersOf(header?.WindowCenter)
   const [ww = 0] = numbersOf(header?.WindowWidth)
-  if (wl !== undefined && ww > 0) return rangeFromWindow({ wl, ww })
+  if (header && wl !== undefined && ww > 0) return rangeOfStoredWindow(header, wl, ww)
   const curve = greyCurveOf(header)
   return typeof curve === 'string' ? undefined : { lower: curve.first, upper: curve.first + curve.entries.length - 1 }
 }
