@@ -45,6 +45,8 @@ export function completeAttributes(given: Attributes = {}): Attributes {
     BitsStored: given.BitsAllocated ?? 16,
     HighBit: Number(given.BitsStored ?? given.BitsAllocated ?? 16) - 1,
     PixelRepresentation: 0,
+    // Without it, numbers that begin at 0 would be taken for greys.
+    RescaleType: (given.Modality ?? 'CT') === 'CT' ? 'HU' : undefined,
   }
   return {
     SOPClassUID: CT_IMAGE,

@@ -14,6 +14,8 @@ const WRITTEN: Readonly<Record<string, string>> = {
   US: '',
   RAW: '',
   HU: 'HU',
+  GML: 'g/ml',
+  BQML: 'Bq/ml',
   // These files hold the thousandfold.
   OD: 'mOD',
   MGML: 'mg/ml',
@@ -21,11 +23,15 @@ const WRITTEN: Readonly<Record<string, string>> = {
   PCT: '%',
   GY: 'Gy',
   RELATIVE: '',
+  NORMALIZED: '',
 }
+
+/** Hounsfield's name, as files spell it. */
+const HOUNSFIELD = /\bhou?nds?field/i
 
 const written = (word: unknown): string => {
   const text = textOf(word)
-  return WRITTEN[text.toUpperCase()] ?? text
+  return HOUNSFIELD.test(text) ? 'HU' : (WRITTEN[text.toUpperCase()] ?? text)
 }
 
 function isConverted(header: ImageHeader): boolean {
@@ -45,13 +51,22 @@ function isOtherQuantity(header: ImageHeader): boolean {
   // The header of a frame holds the unit itself.
   const mapping = firstItem(header.RealWorldValueMappingSequence) ?? header
   const unit = firstItem(mapping.MeasurementUnitsCodeSequence)
-  return unit !== undefined && !/hnsf|hounsfield|^hu\b/i.test(`${textOf(unit.CodeValue)} ${textOf(unit.CodeMeaning)}`)
+  const name = `${textOf(unit?.CodeValue)} ${textOf(unit?.CodeMeaning)}`
+  return unit !== undefined && !HOUNSFIELD.test(name) && !/hnsf|^hu\b/i.test(name)
+}
+
+/**
+ * Hounsfield units begin at -1000. Some dental scanners write greys from 0 on instead, in which soft tissue has about 1000.
+ */
+function beginsAtZero(header: ImageHeader): boolean {
+  const { intercept, table } = modalityMappingOf(header)
+  return numbersOf(header.PixelRepresentation)[0] === 0 && intercept >= 0 && !table
 }
 
 /** What the modality measures in where a file does not name its unit. */
 const UNIT_OF_MODALITY: Readonly<Record<string, (header: ImageHeader) => string>> = {
   // Greys of a screen are no Hounsfield units, but captured slices may be, and are then converted like any others.
-  CT: (header) => ((isCapture(header) && !isConverted(header)) || isOtherQuantity(header) ? '' : 'HU'),
+  CT: (header) => ((isCapture(header) && !isConverted(header)) || beginsAtZero(header) || isOtherQuantity(header) ? '' : 'HU'),
   PT: ({ Units }) => written(Units),
   RTDOSE: ({ DoseUnits }) => written(DoseUnits),
 }
