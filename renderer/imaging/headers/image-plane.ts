@@ -61,9 +61,10 @@ function imagePlaneProvider(next: NextProvider, imageId: ImageId, header: ImageH
   if (!header) return next(imageId, header, options)
   const plane = next(imageId, Object.create(header, Object.getOwnPropertyDescriptors(corrections(header))) as ImageHeader, options)
   // A header that states no size of the pixels may still state their shape. The toolkit would take them for square.
-  const shape = positivePair(header.PixelAspectRatio)
-  if (!plane || !shape || states(header, 'PixelSpacing') || states(header, 'ImagerPixelSpacing')) return plane
-  const height = shape[0] / shape[1]
+  const [down = 0, across = 0] = numbersOf(header.PixelAspectRatio)
+  // Only their ratio counts, however large they are.
+  const [height] = positivePair([down / across, across / down]) ?? []
+  if (!plane || !height || states(header, 'PixelSpacing') || states(header, 'ImagerPixelSpacing')) return plane
   return Object.assign(plane, { rowPixelSpacing: height, pixelSpacing: [height, 1] })
 }
 

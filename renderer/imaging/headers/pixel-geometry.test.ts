@@ -58,6 +58,7 @@ it.each([
   ['a negative size', { PixelSpacing: [-2, -2] }, [1, 1]],
   ['half a size', { PixelSpacing: [2] }, [1, 1]],
   ['only a shape', { PixelSpacing: undefined, PixelAspectRatio: [4, 3] }, [4 / 3, 1]],
+  ['only a shape, in large numbers', { PixelSpacing: undefined, PixelAspectRatio: [400_000, 300_000] }, [4 / 3, 1]],
 ])('pixels of %s have no millimetres and are drawn all the same', async (_, attributes, [height, width]) => {
   const id = await imageWith(attributes)
   expect(pixelSpacingOfImage(id)).toBeUndefined()
