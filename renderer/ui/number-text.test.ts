@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatMeasured, formatNumber, i18n, parseNumber } from './index.ts'
+import { formatMeasured, formatNumber, formatValue, i18n, parseNumber } from './index.ts'
 
 it.each([
   [1234.56, {}, '1234.56', '1234,56'],
@@ -24,6 +24,10 @@ it.each([
   [0, '0.0'],
 ])('measures %d', (value, text) => {
   expect(formatMeasured(value, 'en')).toBe(text)
+})
+
+it.each([[0.145, '0.145'], [0.0947, '0.0947'], [0.5, '0.5'], [0, '0.0'], [0.99996, '1.0'], [-0.7123, '-0.712'], [1.26, '1.3']])('%d on a map', (value, text) => {
+  expect(formatValue(value, 'en')).toBe(text)
 })
 
 it.each([

@@ -43,12 +43,18 @@ i18n.services.formatter?.add('number', (value: number, language = i18n.language)
 /** What is smaller than this is left over from computing with fractions, and means zero. */
 const LEAST_MEASURED = 1e-9
 
-/** For measured values and lengths: one decimal, and three digits only below 0.1, where one would leave little or nothing of them. */
-export function formatMeasured(value: number, language = i18n.language): string {
+/** One decimal, and three digits where the value is smaller than `whole`, since one would leave little or nothing of it. */
+function withDigits(value: number, whole: number, language: string): string {
   const short = Number(value.toPrecision(3))
-  const isSmall = Math.abs(short) >= LEAST_MEASURED && Math.abs(short) < 0.1
+  const isSmall = Math.abs(short) >= LEAST_MEASURED && Math.abs(short) < whole
   return isSmall ? formatNumber(short, {}, language) : formatNumber(value, { decimals: 1 }, language)
 }
+
+/** For lengths, such as the size of a pixel. */
+export const formatMeasured = (value: number, language = i18n.language): string => withDigits(value, 0.1, language)
+
+/** For what pixels stand for. On many maps all of that is below 1. */
+export const formatValue = (value: number, language = i18n.language): string => withDigits(value, 1, language)
 
 /** Adds the unit in which all volumes of lesions are told. */
 export const inCm3 = (volume: string): string => `${volume} cm³`

@@ -1,8 +1,8 @@
-import { formatMeasured, formatNumber, i18n } from '../../ui/index.ts'
+import { formatNumber, formatValue, i18n } from '../../ui/index.ts'
 
 /** The value of a pixel. Hounsfield units are whole, and a mean of them has one decimal. */
 export const pixelValue = (value: number, unit: string, { isMean = false, language = i18n.language } = {}): string =>
-  unit === 'HU' ? formatNumber(value, { decimals: isMean ? 1 : 0 }, language) : formatMeasured(value, language)
+  unit === 'HU' ? formatNumber(value, { decimals: isMean ? 1 : 0 }, language) : formatValue(value, language)
 
 /** How many decimals a measured value needs to show three significant digits. What six cannot show is nothing. */
 export function decimalsFor(value: number): number {

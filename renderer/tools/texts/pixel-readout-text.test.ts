@@ -13,7 +13,8 @@ test.each<[string, PixelSample, string, string]>([
   ['"raw" is no unit', { ...ct, value: 5, unit: 'raw', grey: undefined }, 'en', '5.0 (12, 7)'],
   ['a fraction', { ...ct, value: 0.0008, unit: 'raw', grey: { stored: 0.0008, displayed: 1 } }, 'en', '0.0008 (12, 7)\nRaw 0.0008 · Display 1'],
   ['a curved window has no grey', { ...ct, grey: { stored: 1064, displayed: null } }, 'en', 'HU: 40 (12, 7)\nRaw 1064 · Display —'],
-  ['ultrasound in mm', { value: 9, unit: '', x: 20, y: 4.05, coordinateUnit: 'mm' }, 'en', '9.0 (20.0 × 4.1 mm)'],
+  ['ultrasound in mm', { value: 9, unit: '', x: 20, y: 4.05, coordinateUnit: 'mm' }, 'en', '9.0 (x 20.0 · y 4.1 mm)'],
+  ['a colour is no value', { unit: 'raw', x: 12, y: 7 }, 'en', '(12, 7)'],
 ])('%s', (_, sample, language, text) => {
   expect(formatReadout(sample, language, labels)).toBe(text)
 })

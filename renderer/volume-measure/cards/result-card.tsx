@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { Button, formatMeasured, formatNumber, tooltip } from '../../ui/index.ts'
+import { Button, formatNumber, formatValue, tooltip } from '../../ui/index.ts'
 import { csvFileName, resultsCsv } from '../results/result-csv.ts'
 import { cm3Digits, formatCm3, formatDiameters, formatShells, localTime, resultText } from '../results/result-text.ts'
 import styles from './cards.module.css'
@@ -160,7 +160,7 @@ function Details({ record, isOpen, onOpen }: DetailsProps) {
     ['spacing', `${formatNumber(spacingMm, { decimals: 2 })} mm · ${t(`spacing.gradeShort.${spacingGrade}`)}`],
     ['uncertainty', uncertainty && formatShells(uncertainty)],
     ['diameters', formatDiameters(record)],
-    [signal?.unit === 'HU' ? 'hu' : 'signal', signal && [signal.mean, signal.min, signal.max].map((value) => formatMeasured(value)).join(' / ')],
+    [signal?.unit === 'HU' ? 'hu' : 'signal', signal && [signal.mean, signal.min, signal.max].map((value) => formatValue(value)).join(' / ')],
     ['voxels', `${voxelCount}`],
     ['date', localTime(createdAt)],
   ] as const

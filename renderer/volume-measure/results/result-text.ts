@@ -1,6 +1,6 @@
 /** Describes a saved lesion as text for the clipboard. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { formatMeasured, formatNumber, i18n, inCm3 } from '../../ui/index.ts'
+import { formatMeasured, formatNumber, formatValue, i18n, inCm3 } from '../../ui/index.ts'
 
 /** The number alone, for texts that have the unit themselves. Small volumes have two decimals, large ones one. */
 export const cm3Digits = (cm3: number): string => formatNumber(cm3, { decimals: cm3 < 10 ? 2 : 1 })
@@ -34,7 +34,7 @@ export function resultText(record: VolumeResultRecord): string {
     [t('field.diameters'), diameters],
     [
       t('field.signal'),
-      signal && `mean ${formatMeasured(signal.mean)} · min ${formatMeasured(signal.min)} · max ${formatMeasured(signal.max)} ${signal.unit}`,
+      signal && `mean ${formatValue(signal.mean)} · min ${formatValue(signal.min)} · max ${formatValue(signal.max)} ${signal.unit}`,
     ],
     [t('field.voxels'), `${record.voxelCount}`],
     [t('field.date'), record.createdAt],
