@@ -3,6 +3,7 @@
  * or its plane shows another thickness. The toolkit's own note that a drawing was changed is lost when it draws meanwhile.
  */
 import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { isColour } from '../headers/pixel-values.ts'
 import { valueUnitOf } from '../headers/value-unit.ts'
 import { outlineOf, pointsOf } from '../measure/outline.ts'
 import { regionStatistics, type RegionStatistics } from '../measure/region-statistics.ts'
@@ -72,8 +73,8 @@ export function regionFigures(data: Data): RegionStatistics | undefined {
   return figures
 }
 
-/** A value, its unit, which may be empty, and the column and row where it lies. */
-type PointFigures = { readonly value: number; readonly unit: string; readonly x: number; readonly y: number }
+/** A value, which a pixel with a colour has not, its unit, which may be empty, and the column and row where it lies. */
+type PointFigures = { readonly value?: number; readonly unit: string; readonly x: number; readonly y: number }
 
 /** The value beneath the only point of a drawing. Answers undefined beside the image. */
 export function pointFigures(data: Data): PointFigures | undefined {
@@ -83,6 +84,8 @@ export function pointFigures(data: Data): PointFigures | undefined {
   if (!grid || !point) return undefined
   const voxel = grid.toVoxel(point).map(Math.round) as [number, number, number]
   if (voxel.some((index, axis) => !(index >= 0 && index < grid.size[axis]!))) return undefined
+  const place = { unit: valueUnitOf(grid.imageId ?? ''), x: voxel[0], y: voxel[1] }
+  if (grid.channelsAt && isColour(grid.channelsAt(...voxel))) return place
   const value = grid.valueAt(...voxel)
-  return Number.isFinite(value) ? { value, unit: valueUnitOf(grid.imageId ?? ''), x: voxel[0], y: voxel[1] } : undefined
+  return Number.isFinite(value) ? { value, ...place } : undefined
 }

@@ -1,7 +1,7 @@
-import { lengthOf } from '#shared/geometry/vectors.ts'
 import { valueUnitOf } from '../headers/value-unit.ts'
-import { toMeasure } from './length-unit.ts'
-import { areaVector, isInColour, readValues, type Region } from './region-values.ts'
+import type { ImageId } from '../headers/image-id.ts'
+import { toMeasure, type ToMeasure } from './length-unit.ts'
+import { isInColour, readValues, type Region } from './region-values.ts'
 import { placesInPatient } from './target.ts'
 
 /** The figures of a region, under the names that the toolkit's tools use for them. */
@@ -13,10 +13,9 @@ export type RegionStatistics = {
   readonly max: number
   /** The four figures above mean nothing then. */
   readonly isInColour: boolean
-  readonly area: number
-  readonly areaUnit: string
-  /** The unit of lengths. */
-  readonly unit: string
+  /** What the area is to be measured with, and the image by which that is calibrated. */
+  readonly outline: ToMeasure
+  readonly imageId: ImageId
   /** The unit of the values, as `valueUnitOf` tells it. */
   readonly modalityUnit: string
 }
@@ -50,16 +49,14 @@ export function regionStatistics(region: Region): RegionStatistics {
     max = greatest
   })
   const { outline, grid: { imageId = '' }, imageOrVolume } = region
-  const { points, unit } = toMeasure(imageId, placesInPatient(imageOrVolume, outline))
   return {
     mean: base + sum / count,
     stdDev: Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)),
     min,
     max,
     isInColour: isInColour(region),
-    area: lengthOf(areaVector(points)) / 2,
-    areaUnit: unit.replace(/^[a-z]+/, '$&²'),
-    unit,
+    outline: toMeasure(imageId, placesInPatient(imageOrVolume, outline)),
+    imageId,
     modalityUnit: valueUnitOf(imageId),
   }
 }

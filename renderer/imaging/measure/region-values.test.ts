@@ -18,7 +18,7 @@ test.each<[string, readonly Vector3[], readonly number[]]>([
 })
 
 test('a region is in colour if one of its pixels is, and not merely rounded', () => {
-  const colours = { ...grid, spreadAt: (column: number) => (column === 4 ? 4 : 3) }
+  const colours = { ...grid, channelsAt: (column: number) => [10, column === 4 ? 14 : 13] as const }
   const upTo = (column: number) => isInColour({ outline: [[0, 0, 0], [column, 0, 0], [column, 3, 0], [0, 3, 0]], grid: colours, imageOrVolume: '' })
   expect([upTo(3.5), upTo(4.5)]).toEqual([false, true])
 })

@@ -1,5 +1,6 @@
 /** Reads the values inside a region. */
-import { along, cross, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
+import { along, cross, lengthOf, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
+import { isColour } from '../headers/pixel-values.ts'
 import { forEachRow, type GridPoint } from './polygon-rows.ts'
 import { beamOf, valueBetween, valueThrough, type Slab } from './slab.ts'
 import { voxelGridOf, type VoxelGrid } from './voxel-grid.ts'
@@ -29,6 +30,8 @@ export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
   const corners = others.map((corner) => minus(corner, first))
   return corners.slice(1).reduce<Vector3>((sum, corner, index) => along(sum, [1, cross(corners[index]!, corner)]), [0, 0, 0])
 }
+
+export const areaOf = (outline: readonly Vector3[]): number => lengthOf(areaVector(outline)) / 2
 
 /**
  * Hands over the values of all voxels whose centres lie inside, some at a time. On an image these are its pixels. In a
@@ -62,17 +65,20 @@ export function readValues({ outline, grid, slab }: Region, take: (values: Array
   })
 }
 
-/**
- * As far apart, of 255, may the channels of a grey lie that was stored as brightness and colour: each of these is rounded to
- * a whole number. No eye sees that as a colour.
- */
-const SPREAD_OF_GREYS = 3
+/** The same region twice: with the least and with the greatest channel of each pixel as its value. */
+export function endsOfChannels(region: Region): readonly [least: Region, greatest: Region] {
+  const { grid } = region
+  const { channelsAt } = grid
+  const withEnd = (end: 0 | 1): Region => (channelsAt ? { ...region, grid: { ...grid, valueAt: (...voxel) => channelsAt(...voxel)[end] } } : region)
+  return [withEnd(0), withEnd(1)]
+}
 
 /** Whether some pixels in the region have a colour. Their values are those of the red channel alone. */
 export function isInColour(region: Region): boolean {
   const { grid } = region
-  if (!grid.spreadAt) return false
+  const { channelsAt } = grid
+  if (!channelsAt) return false
   let isFound = false
-  readValues({ ...region, grid: { ...grid, valueAt: grid.spreadAt } }, (spreads) => void (isFound ||= Array.prototype.some.call(spreads, (spread) => spread > SPREAD_OF_GREYS)))
+  readValues({ ...region, grid: { ...grid, valueAt: (...voxel) => Number(isColour(channelsAt(...voxel))) } }, (colours) => void (isFound ||= Array.prototype.includes.call(colours, 1)))
   return isFound
 }

@@ -3,7 +3,7 @@ import { cache, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { patientToPixel } from '../headers/pixel-geometry.ts'
-import { valueOfVoxel } from '../headers/pixel-values.ts'
+import { channelsOf, valueOfVoxel } from '../headers/pixel-values.ts'
 import { imageLike } from './target.ts'
 
 export type VoxelGrid = {
@@ -14,8 +14,8 @@ export type VoxelGrid = {
   toVoxel(patientPoint: Vector3): Vector3
   /** The value after the modality's rescale. */
   valueAt(i: number, j: number, k: number): number
-  /** How far apart the channels of a pixel lie. Some files store greys as colours, whose channels then hardly differ. */
-  spreadAt?(i: number, j: number, k: number): number
+  /** The least and the greatest channel of a pixel. Some files store greys as colours, whose channels then hardly differ. */
+  channelsAt?(i: number, j: number, k: number): readonly [least: number, greatest: number]
   /** The values of a row in one go, which is many times as fast. Absent where they do not lie in memory as they are. */
   rowAt?(row: number, first: number, last: number): ArrayLike<number>
 }
@@ -24,11 +24,6 @@ export type VoxelGrid = {
 export function voxelGridOf(imageOrVolume: string): VoxelGrid | undefined {
   const image = cache.getImage(imageOrVolume)
   return image ? gridOfImage(imageOrVolume, image) : gridOfVolume(imageOrVolume)
-}
-
-function spreadOf(voxel: unknown): number {
-  const { 0: red = 0, 1: green = red, 2: blue = red } = voxel as ArrayLike<number>
-  return Math.max(red, green, blue) - Math.min(red, green, blue)
 }
 
 function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefined {
@@ -43,7 +38,7 @@ function gridOfImage(imageId: ImageId, image: Types.IImage): VoxelGrid | undefin
       return [column - 0.5, row - 0.5, 0]
     },
     valueAt: (column, row) => valueOfVoxel(voxelManager.getAtIJK(column, row, 0)),
-    ...(image.color && { spreadAt: (column, row) => spreadOf(voxelManager.getAtIJK(column, row, 0)) }),
+    ...(image.color && { channelsAt: (column, row) => channelsOf(voxelManager.getAtIJK(column, row, 0)) }),
     ...(pixels && { rowAt: (row, first, last) => pixels.subarray(row * columns + first, row * columns + last + 1) }),
   }
 }
@@ -63,6 +58,6 @@ function gridOfVolume(volumeId: string): VoxelGrid | undefined {
     imageId: imageLike(volumeId),
     toVoxel: (point) => imageData.worldToIndex(point as Types.Point3) as unknown as Vector3,
     valueAt: (i, j, k) => slices[k]?.[j * columns + i] ?? valueOfVoxel(voxelManager.getAtIJK(i, j, k)),
-    ...(slices.includes(undefined) && { spreadAt: (i, j, k) => spreadOf(voxelManager.getAtIJK(i, j, k)) }),
+    ...(slices.includes(undefined) && { channelsAt: (i, j, k) => channelsOf(voxelManager.getAtIJK(i, j, k)) }),
   }
 }

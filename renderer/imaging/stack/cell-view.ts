@@ -196,7 +196,7 @@ function viewOf(viewport: ToolkitViewport): StackView {
       if (!read) return undefined
       const { voiRange, invert = false, VOILUTFunction = Enums.VOILUTFunctionType.LINEAR } = viewport.getProperties() ?? {}
       const isLinear = VOILUTFunction === Enums.VOILUTFunctionType.LINEAR && greyCurveOf(headerOfImage(shown)) === 'line'
-      return { ...read, column, row, displayed: displayedGrey(read.value, { range: voiRange, invert, isLinear }) }
+      return { ...read, column, row, displayed: displayedGrey(read.value ?? NaN, { range: voiRange, invert, isLinear }) }
     },
     draw: () =>
       new Promise((resolve) => {

@@ -2,8 +2,8 @@ import { getEnabledElement } from '@cornerstonejs/core'
 import { WindowLevelRegionTool } from '@cornerstonejs/tools'
 import { rangeFromWindow } from '../headers/voi.ts'
 import { rectangleOutline } from '../measure/outline.ts'
-import { regionStatistics } from '../measure/region-statistics.ts'
-import { regionWithin } from '../measure/region-values.ts'
+import { regionStatistics, type RegionStatistics } from '../measure/region-statistics.ts'
+import { endsOfChannels, regionWithin } from '../measure/region-values.ts'
 import { cellView } from '../stack/cell-view.ts'
 import { drawnOn, type Annotation } from '../annotations/annotations.ts'
 
@@ -20,7 +20,8 @@ export class WindowRegionTool extends WindowLevelRegionTool {
 
   override applyWindowLevelRegion = (annotation: Annotation, element: HTMLDivElement) => {
     const region = regionWithin(rectangleOutline(annotation.data), drawnOn(annotation))
-    const { min, max, modalityUnit } = region ? regionStatistics(region) : { min: NaN, max: NaN, modalityUnit: '' }
+    if (!region) return
+    const [{ min, modalityUnit }, { max }] = endsOfChannels(region).map(regionStatistics) as [RegionStatistics, RegionStatistics]
     const width = Math.max(max - min, modalityUnit === 'HU' ? LEAST_HU : 0)
     // The rectangle lies beside the image, or all of its values are equal.
     if (!(max >= min) || width === 0) return

@@ -1,6 +1,6 @@
 /**
  * Some files do not say how large a pixel is, or only how large it is on the detector. The user can then draw a line on something
- * whose length he knows, and all lengths in the series follow from that. This holds as long as the source is open and is never stored.
+ * whose length he knows, and all lengths and areas in the series follow from that. This holds as long as the source is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
 import { distanceBetween, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
@@ -71,21 +71,24 @@ export function resetCalibration({ seriesUID }: CalibratedSeries): void {
 
 export const forgetCalibrations = (): void => set(NONE)
 
-/** Stands behind each length that rests on the user's calibration instead of the file. */
+/** Stands behind each length and area that rests on the user's calibration instead of the file. */
 export const CALIBRATED = '†'
 
+type Measured = Pick<ToMeasure, 'points' | 'unit'>
+
 /**
- * Like `toMeasure`, but uses the user's calibration of the series where there is one. What the user has measured in one region of an
- * ultrasound image does not hold in a region that states another scale.
+ * Uses the user's calibration of the series where there is one. What the user has measured in one region of an ultrasound image does
+ * not hold in a region that states another scale.
  */
-export function toMeasureCalibrated(imageId: ImageId, drawn: readonly Vector3[]): Pick<ToMeasure, 'points' | 'unit'> {
-  const measured = toMeasure(imageId, drawn)
+export function calibrated(imageId: ImageId, measured: ToMeasure): Measured {
   const known = measured.toCalibrate && calibrationOf(imageId)
   if (!known || !measured.toCalibrate) return measured
   const { points, region } = measured.toCalibrate
   if (region && !(known.scale && sameScale(known.scale, region.scale))) return { points: region.points, unit: 'mm' }
   return { points: points.map((point) => scaled(point, known.factor)), unit: `mm ${CALIBRATED}` }
 }
+
+export const toMeasureCalibrated = (imageId: ImageId, drawn: readonly Vector3[]): Measured => calibrated(imageId, toMeasure(imageId, drawn))
 
 /** What all lengths on the image are multiplied by. Undefined where the user has said nothing that holds for the whole image. */
 export function calibrationFactor(imageId: ImageId): number | undefined {

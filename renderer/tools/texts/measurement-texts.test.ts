@@ -1,7 +1,9 @@
 import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
+import { toMeasure, type Annotation } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
+import { finishCalibration, forgetCalibrations, startCalibration, takeCalibrationLine } from '../calibration/calibrations.ts'
 import { angleLines, bidirectionalLines, cobbLines, lengthLines, regionLines, regionTexts, type Lines } from './measurement-texts.ts'
 
 const [CM, SECONDS, CM_PER_SECOND] = [3, 4, 7]
@@ -60,21 +62,36 @@ test.each<[string, Lines, string, Point[], readonly string[]]>([
   expect(linesOf(drawn(...points), `imageId:${image}`)).toEqual(lines)
 })
 
-const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, area: 56.78, areaUnit: 'mm²', unit: 'mm', modalityUnit: 'HU', isInColour: false }
+const rectangle = (width: number) => ({ points: [[0, 0, 0], [width, 0, 0], [width, 1, 0], [0, 1, 0]] as Point[], unit: 'mm' })
+const figures = { mean: -0.04, stdDev: 12.25, min: -3.5, max: 1234.5, outline: rectangle(56.78), imageId: 'ct', modalityUnit: 'HU', isInColour: false }
 
 test('a region in Hounsfield units, and in others', () => {
   expect(regionTexts(figures)).toEqual(['Mean: 0.0 HU', 'Area: 56.8 mm²', 'SD: 12.3 HU', 'Min/Max: -4 / 1235 HU'])
-  expect(regionTexts({ ...figures, modalityUnit: 'BQML' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5 BQML')
+  expect(regionTexts({ ...figures, modalityUnit: 'Bq/ml' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5 Bq/ml')
   expect(regionTexts({ ...figures, mean: 0.000712, stdDev: 0.0000304, min: 0, max: 0.0031, modalityUnit: 'mm2/s' })).toEqual([
     'Mean: 0.000712 mm2/s', 'Area: 56.8 mm²', 'SD: 0.0000304 mm2/s', 'Min/Max: 0.0 / 0.0031 mm2/s',
   ])
   expect(regionTexts({ ...figures, modalityUnit: '' }).at(-1)).toBe('Min/Max: -3.5 / 1234.5')
-  expect(regionTexts({ ...figures, area: 1e-12 })[1]).toBe('Area: 0 mm²')
+  expect(regionTexts({ ...figures, outline: rectangle(1e-12) })[1]).toBe('Area: 0 mm²')
   expect(regionTexts({ ...figures, isInColour: true })).toEqual(['Area: 56.8 mm²'])
   void i18n.changeLanguage('tr')
   expect(regionTexts({ ...figures, modalityUnit: 'raw', min: NaN })).toEqual([
     'Ort.: -0,04', 'Alan: 56,8 mm²', 'SS: 12,3', 'Min/Maks: — / 1234,5', 'Değerler ham pikseldir (HU değil).',
   ])
+})
+
+test('an area and a line drawn by hand follow the calibration of their series', () => {
+  const square: Point[] = [[0, 0, 0], [10, 0, 0], [10, 10, 0], [0, 10, 0]]
+  const texts = () => [
+    regionTexts({ ...figures, imageId: 'bare', outline: toMeasure('bare', square) })[1],
+    ...regionLines({ contour: { closed: false, polyline: square } }, 'imageId:bare'),
+  ]
+  expect(texts()).toEqual(['Area: 100 px²', '30.0 px'])
+  startCalibration({ seriesUID: 'bare', holds: (imageId) => imageId === 'bare' })
+  takeCalibrationLine({ metadata: { toolName: 'Length', referencedImageId: 'bare' }, data: drawn([0, 0, 0], [10, 0, 0]) } as unknown as Annotation)
+  finishCalibration(20)
+  expect(texts()).toEqual(['Area: 400 mm² †', '60.0 mm †'])
+  forgetCalibrations()
 })
 
 test('a line drawn by hand has a length', () => {

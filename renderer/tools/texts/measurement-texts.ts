@@ -1,9 +1,9 @@
 /** Writes the figures beside a measurement. They are written anew each time that it is drawn, so that they follow every change. */
 import { degreesBetween } from '#shared/geometry/angles.ts'
 import { distanceBetween, minus, pathLength, type Vector3 } from '#shared/geometry/vectors.ts'
-import { imageOfTarget, placesInPatient, pointFigures, RAW, regionFigures, toMeasure, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
+import { areaOf, imageOfTarget, placesInPatient, pointFigures, RAW, regionFigures, type Annotation, type RegionStatistics } from '../../imaging/index.ts'
 import { formatNumber, i18n } from '../../ui/index.ts'
-import { toMeasureCalibrated } from '../calibration/calibrations.ts'
+import { calibrated, toMeasureCalibrated } from '../calibration/calibrations.ts'
 import { decimalsFor, measuredNumber, pixelValue } from './measured-number.ts'
 import { formatReadout } from './pixel-readout-text.ts'
 
@@ -50,7 +50,7 @@ const disclaimer = (unit: string) => (unit === RAW ? [i18n.t('viewer:roiStats.no
 
 export const probeLines: Lines = (data) => {
   const figures = pointFigures(data)
-  return figures ? [formatReadout(figures, i18n.language), ...disclaimer(figures.unit)] : []
+  return figures ? [formatReadout(figures, i18n.language), ...(figures.value === undefined ? [] : disclaimer(figures.unit))] : []
 }
 
 export const regionLines: Lines = (data, target) => {
@@ -60,10 +60,12 @@ export const regionLines: Lines = (data, target) => {
   return figures ? regionTexts(figures) : []
 }
 
-export function regionTexts({ mean, stdDev, min, max, isInColour, area, areaUnit, modalityUnit: unit }: RegionStatistics): readonly string[] {
+export function regionTexts({ mean, stdDev, min, max, isInColour, outline, imageId, modalityUnit: unit }: RegionStatistics): readonly string[] {
+  const { points, unit: lengthUnit } = calibrated(imageId, outline)
+  const area = areaOf(points)
   const value = (value: number, isMean = false) => (Number.isFinite(value) ? pixelValue(value, unit, { isMean }) : '—')
   const withUnit = (text: string) => (unit && unit !== RAW ? `${text} ${unit}` : text)
-  const areaText = `${i18n.t('viewer:roiStats.area')}: ${Number.isFinite(area) ? formatNumber(area, { decimals: decimalsFor(area) }) : '—'} ${areaUnit}`
+  const areaText = `${i18n.t('viewer:roiStats.area')}: ${Number.isFinite(area) ? formatNumber(area, { decimals: decimalsFor(area) }) : '—'} ${lengthUnit.replace(/^[a-z]+/, '$&²')}`
   if (isInColour) return [areaText]
   return [
     `${i18n.t('viewer:roiStats.mean')}: ${withUnit(value(mean, true))}`,
@@ -77,7 +79,7 @@ export function regionTexts({ mean, stdDev, min, max, isInColour, area, areaUnit
 /** A line drawn by hand that was not closed encloses no area. Only its length is measured, once it is finished. */
 function openContourLines(line: readonly Vector3[], target: string): readonly string[] {
   if (line.length === 0) return []
-  const { points, unit } = toMeasure(imageOfTarget(target), placesInPatient(target, line))
+  const { points, unit } = toMeasureCalibrated(imageOfTarget(target), placesInPatient(target, line))
   const length = pathLength(points)
   return [`${formatNumber(length, { decimals: decimalsFor(length) })} ${unit}`]
 }
