@@ -15,7 +15,7 @@ export function showParts(isActive = true): void {
       <CalibrationControl series={SERIES} />
       <CalibrationDialog />
       <StylePanel />
-      <HistogramSection />
+      <HistogramSection viewportId="cell" />
     </>,
   )
 }

@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { reportUsage } from '../../analytics/index.ts'
+import { followPictures, isOnPicture } from '../../imaging/index.ts'
 import { Spinner } from '../../ui/index.ts'
 import { selectedDrawings } from '../drawings/drawings.ts'
 import { HistogramChart } from './histogram-chart.tsx'
@@ -14,10 +15,13 @@ const QUIET_MS = 100
 
 type Phase = 'hidden' | 'computing' | 'error' | RegionHistogram
 
-/** The histogram of the selected region. Shows nothing unless exactly one region is selected. */
-export function HistogramSection() {
+/**
+ * The histogram of the selected region. Shows nothing unless exactly one region is selected and lies on the picture in this viewport: beside
+ * the facts of another image, its values would pass for those of that image.
+ */
+export function HistogramSection({ viewportId }: { readonly viewportId: string }) {
   const { t } = useTranslation('viewer')
-  const phase = usePhase()
+  const phase = usePhase(viewportId)
   if (phase === 'hidden') return null
   return (
     <section className={styles.section}>
@@ -29,9 +33,14 @@ export function HistogramSection() {
   )
 }
 
-function usePhase(): Phase {
+function usePhase(viewportId: string): Phase {
   const selected = useStore(selectedDrawings)
-  const [region] = selected.length === 1 && isMeasurable(selected[0]!) ? selected : []
+  const [only] = selected.length === 1 && isMeasurable(selected[0]!) ? selected : []
+  const isSeen = useSyncExternalStore(
+    useCallback((onPicture) => followPictures(viewportId, onPicture), [viewportId]),
+    () => only !== undefined && isOnPicture(only, viewportId),
+  )
+  const region = isSeen ? only : undefined
   const [result, setResult] = useState<{ readonly of: typeof selected; readonly phase: Phase }>()
   useEffect(() => {
     if (!region) return undefined

@@ -24,7 +24,7 @@ export function DetailsPanel() {
   return (
     <div className={styles.panel}>
       <SeriesFacts listed={listed} image={image} />
-      <HistogramSection />
+      {cell && <HistogramSection viewportId={cell.viewportId} />}
       <WindowSection key={slot} cell={cell} image={image} hasWindow={hasWindow} isBlank={hasFailed || Boolean(listed?.series.kind)} />
       <DisplaySection cell={cell} series={listed?.series} image={image} hasWindow={hasWindow} />
       {!listed && <p className={styles.empty}>{t('details.emptyHint')}</p>}
