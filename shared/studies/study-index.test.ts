@@ -259,3 +259,16 @@ describe('an index that grows', () => {
     expect(series[1]?.y1?.instances).toHaveLength(2)
   })
 })
+
+test.each<[string, Partial<InstanceRecord>, readonly (string | undefined)[], string[][]]>([
+  ['namesakes without an ID are told apart by their birth dates', { patientId: '' }, ['19610203', '19881201', '19610203'], [['0', '2'], ['1']]],
+  ['so are people who share an ID and have no name', { patientName: ' ' }, ['19610203', '1988.12.01'], [['0'], ['1']]],
+  ['without a second birth date they are one', { patientId: '' }, ['19610203', undefined, ' '], [['0', '1', '2']]],
+  ['a study without one may be of either', { patientId: '' }, ['19610203', undefined, '19881201'], [['1'], ['0'], ['2']]],
+  ['a mistyped birth date makes no second patient of one with an ID and a name', {}, ['19610203', '19610302'], [['0', '1']]],
+])('%s', (_, patient, birthDates, expected) => {
+  const records = birthDates.map((patientBirthDate, at) => record({ patientName: 'Berg^Anna', patientBirthDate, studyInstanceUID: `${at}`, seriesInstanceUID: `s${at}`, ...patient }))
+  for (const found of [records, records.toReversed()]) {
+    expect(buildDicomIndex(found).patients.map(({ studies }) => studies.map(({ studyInstanceUID }) => studyInstanceUID))).toEqual(expected)
+  }
+})

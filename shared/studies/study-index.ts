@@ -17,6 +17,8 @@ export type IndexPatient = {
   readonly patientKey: string
   readonly patientName?: string
   readonly patientId?: string
+  /** Only where it tells the patient from another one in the list. */
+  readonly patientBirthDate?: string
   readonly studies: readonly IndexStudy[]
 }
 
@@ -24,6 +26,7 @@ export type IndexStudy = {
   readonly studyInstanceUID: string
   /** Names the study and its patient. Whatever is kept for a study is kept under this key. */
   readonly key: string
+  readonly patientBirthDate?: string
   readonly studyDate?: string
   readonly studyTime?: string
   readonly studyDescription?: string
@@ -88,7 +91,7 @@ type Patient = {
   readonly studies: Map<string, Study>
   /** A header that spells the name differently from the DICOMDIR. */
   header?: InstanceRecord
-  row?: IndexPatient
+  rows: readonly IndexPatient[]
 }
 
 export function buildDicomIndex(instances: Iterable<InstanceRecord>): DicomIndex {
@@ -130,7 +133,7 @@ export function createIndexBuilder(): IndexBuilder {
     const { studyInstanceUID, seriesInstanceUID, kind } = instance
     if (!studyInstanceUID || !seriesInstanceUID) return undefined
     const patientKey = patientKeyOf(instance)
-    const patient = getOrMake(patients, patientKey, () => ({ key: patientKey, studies: new Map() }))
+    const patient = getOrMake(patients, patientKey, () => ({ key: patientKey, studies: new Map(), rows: [] }))
     const study = getOrMake(patient.studies, studyInstanceUID, () => ({
       patient,
       uid: studyInstanceUID,
@@ -192,10 +195,11 @@ export function createIndexBuilder(): IndexBuilder {
       study.row = studyRow(study)
       touchedPatients.add(study.patient)
     }
-    const replaced = new Set(rowsOf(touchedPatients))
-    for (const patient of touchedPatients) patient.row = patientRow(patient)
+    const rowsOfTouched = () => [...touchedPatients].flatMap(({ rows }) => rows)
+    const replaced = new Set(rowsOfTouched())
+    for (const patient of touchedPatients) patient.rows = patientRows(patient)
     const kept = replaced.size === 0 ? index.patients : index.patients.filter((row) => !replaced.has(row))
-    index = { patients: mergeSorted(kept, rowsOf(touchedPatients).toSorted(comparePatients), comparePatients) }
+    index = { patients: mergeSorted(kept, rowsOfTouched().toSorted(comparePatients), comparePatients) }
     return index
   }
 
@@ -319,12 +323,13 @@ function studyRow(study: Study): IndexStudy | undefined {
 }
 
 /** Describes a study by its first images: reports and the like may leave these values out, or come from another device. */
-function describeStudy({ uid }: Study, groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'key' | 'studyDate' | 'studyTime' | 'studyDescription' | 'modality'> {
+function describeStudy({ uid }: Study, groups: readonly Group[], series: readonly IndexSeries[]): Pick<IndexStudy, 'key' | 'patientBirthDate' | 'studyDate' | 'studyTime' | 'studyDescription' | 'modality'> {
   const images = series.filter(({ kind }) => !kind)
   const firstRecords = [...images.map(({ instances }) => instances[0]), ...groups.map(({ records }) => records.values().next().value)]
   const read = firstRecords.filter((record) => record && !record.isUnread)
   return {
     key: studyKeyOf(uid, read.find((record) => record?.patientBirthDate) ?? read[0]),
+    patientBirthDate: digitsOf(firstRecords.find((record) => record?.patientBirthDate?.trim())?.patientBirthDate)?.trim(),
     studyDate: firstRecords.find((record) => record?.studyDate)?.studyDate,
     studyTime: firstRecords.find((record) => record?.studyTime)?.studyTime,
     studyDescription: firstRecords.find((record) => record?.studyDescription)?.studyDescription,
@@ -335,7 +340,11 @@ function describeStudy({ uid }: Study, groups: readonly Group[], series: readonl
 /** Older machines write 1999.05.24 and 14:30:00, which would come after every date and time of today's form. */
 const digitsOf = (text: string | undefined) => text?.replaceAll(/[.:]/g, '')
 
-function patientRow(patient: Patient): IndexPatient | undefined {
+/**
+ * Where an ID or a name is missing, namesakes would stand under one heading like earlier and later images of one person. Birth dates that
+ * differ make several patients of them.
+ */
+function patientRows(patient: Patient): readonly IndexPatient[] {
   const studies = rowsOf(patient.studies.values()).toSorted(
     (left, right) =>
       compareTexts(digitsOf(right.studyDate), digitsOf(left.studyDate)) ||
@@ -344,12 +353,17 @@ function patientRow(patient: Patient): IndexPatient | undefined {
       // Files are found in another order each time, but a folder that is opened again must look the same.
       compareTexts(left.studyInstanceUID, right.studyInstanceUID),
   )
-  if (studies.length === 0) return undefined
+  if (studies.length === 0) return []
   const first = [...patient.studies.values()].map(firstRecord).find(Boolean)
   const { patientName, patientId } = patient.header ?? first ?? {}
-  return { patientKey: patient.key, patientName, patientId, studies }
+  const birthDates = new Set(studies.flatMap(({ patientBirthDate = [] }) => patientBirthDate))
+  if (birthDates.size < 2 || (patientName?.trim() && patientId?.trim())) return [{ patientKey: patient.key, patientName, patientId, studies }]
+  return [...birthDates, undefined].flatMap((patientBirthDate) => {
+    const own = studies.filter((study) => study.patientBirthDate === patientBirthDate)
+    return own.length > 0 ? { patientKey: `${patient.key} | ${patientBirthDate ?? ''}`, patientName, patientId, patientBirthDate, studies: own } : []
+  })
 }
 
 function comparePatients(left: IndexPatient, right: IndexPatient): number {
-  return compareTexts(left.patientName, right.patientName) || compareTexts(left.patientId, right.patientId)
+  return compareTexts(left.patientName, right.patientName) || compareTexts(left.patientId, right.patientId) || compareTexts(left.patientBirthDate, right.patientBirthDate)
 }

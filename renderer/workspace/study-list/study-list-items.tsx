@@ -7,7 +7,7 @@ import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-quer
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { OBJECT_PANES } from '../../objects/index.ts'
 import { formatNumber, isolated, ProgressBar, Spinner, tooltip } from '../../ui/index.ts'
-import { displaySeriesLabel } from '../../viewer/index.ts'
+import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
 import {
   isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
@@ -34,12 +34,16 @@ export function leaveKeysToImage({ detail, currentTarget }: MouseEvent<HTMLEleme
 
 export const PatientItem = memo(function PatientItem({ patient, ...row }: RowProps & { readonly patient: IndexPatient }) {
   const { t } = useTranslation()
-  const { patientName, patientId } = patient
+  const { patientName, patientId, patientBirthDate } = patient
+  const birthDate = formatDicomDate(patientBirthDate)
   const name = formatPersonName(patientName) ?? t('studyBrowser.unknownPatient')
   return (
     <div {...rowAttributes(1, row)} className={styles.patient}>
       <strong {...tooltip(name)}>{name}</strong>
-      <small>{t('studyBrowser.patientId', { id: patientId || '—' })}</small>
+      <small>
+        {t('studyBrowser.patientId', { id: patientId || '—' })}
+        {birthDate && ` · ${t('studyBrowser.born', { date: birthDate })}`}
+      </small>
     </div>
   )
 })

@@ -24,6 +24,7 @@ export const studyBrowser = {
   },
   unknownPatient: 'Unknown patient',
   patientId: 'ID: {{id}}',
+  born: 'Born {{date}}',
   studyDefault: 'Study',
   studyRow: '{{date}} · {{modality}} · {{description}}',
   seriesCount_one: '{{count, number}} series',

@@ -24,6 +24,7 @@ export const studyBrowser = {
   },
   unknownPatient: 'Bilinmeyen hasta',
   patientId: 'Kimlik: {{id}}',
+  born: 'Doğum: {{date}}',
   studyDefault: 'Tetkik',
   studyRow: '{{date}} · {{modality}} · {{description}}',
   seriesCount_one: '{{count, number}} seri',
