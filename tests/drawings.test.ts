@@ -157,6 +157,21 @@ it('undoes and redoes across cells, and loses nothing that was changed in betwee
   await holds(2, [])
 })
 
+it('shows the slice on which undo changes something, and tells of drawings that were cleared out of sight', async () => {
+  const drawn = await measure(1, [0.4, 0.3], [0.6, 0.3])
+  for (const [press, left] of [['Control+z', []], ['Control+y', drawn]] as const) {
+    await page.keyboard.press('End')
+    await cell(1).getByText('Slice 32 ').waitFor()
+    await page.keyboard.press(press)
+    await cell(1).getByText('Slice 1 ').waitFor()
+    await holds(1, left)
+  }
+  await page.keyboard.press('End')
+  await cell(1).getByText('Slice 32 ').waitFor()
+  await clearMeasurements()
+  await strip().getByText('1 more deleted on another slice').waitFor()
+})
+
 it('gives a colour to the drawing that was clicked just before', async () => {
   await measure(1, [0.4, 0.4], [0.6, 0.4])
   await strip().getByRole('button', { name: 'Style' }).click()

@@ -8,7 +8,8 @@ export {
 } from './hand.ts'
 export {
   activateLesion, activeLesion, addLesion, canAddLesion, changeLesion, chooseLesionMethod, freeColor, initialLesionList,
-  lesionName, lesionSaveName, MAX_LESIONS_PER_CELL, newLesionId, removeLesion, VOLUME_RESULT_COLORS, withInterpolation, type LesionList,
+  lesionName, lesionSaveName, MAX_LESIONS_PER_CELL, newLesionId, putBackLesion, removeLesion, VOLUME_RESULT_COLORS, withInterpolation,
+  type LesionList,
 } from './lesion-list.ts'
 export { NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export {

@@ -58,6 +58,10 @@ export function removeLesion<List extends LesionList>(list: List, id: string): L
   return { ...list, lesions, activeId: id === list.activeId ? lesions[Math.max(0, at - 1)]!.id : list.activeId }
 }
 
+/** Puts a lesion back that was removed from this place of the list. It becomes the active one. */
+export const putBackLesion = <List extends LesionList>(list: List, lesion: Lesion, at: number): List =>
+  list.lesions.some(({ id }) => id === lesion.id) ? list : { ...list, lesions: list.lesions.toSpliced(at, 0, lesion), activeId: lesion.id }
+
 export const activateLesion = <List extends LesionList>(list: List, id: string): List =>
   list.activeId !== id && list.lesions.some((lesion) => lesion.id === id) ? { ...list, activeId: id } : list
 

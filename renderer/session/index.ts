@@ -3,6 +3,7 @@ export { advancedWindow, followAdvancedWindow, launchAdvancedWindow, useIsPaused
 export { showPhase } from './cells/change-phase.ts'
 export { changeSlotSeries, selectSeries } from './cells/change-series.ts'
 export { followCells } from './cells/follow-cells.ts'
+export { followUndo } from './cells/follow-undo.ts'
 export { activeCell, activeSeriesUID, allCells, applyLayoutPreset, grid, setActiveSlot, useGrid, visibleCells } from './cells/grid.ts'
 export { followShownSeries } from './cells/shown-series.ts'
 export { followAutofill } from './cells/viewport-autofill.ts'

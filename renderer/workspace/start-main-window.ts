@@ -6,7 +6,7 @@ import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
 import { followHeldWork } from '../leaving/index.ts'
 import { endSplash, takeEarlyDrop } from '../splash/index.ts'
 import {
-  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, hasStudies, noteLocalDataCleared, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack, type ScanSessionState,
+  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, followUndo, hasStudies, noteLocalDataCleared, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack, type ScanSessionState,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions, followRescue } from '../volume-measure/index.ts'
@@ -62,6 +62,7 @@ export function startMainWindow(): () => void {
     followAdvancedWindow(),
     followThumbnails(),
     followLinkedViews(),
+    followUndo(),
     followKeyObjects(),
     followPresentations(),
     followHeldWork(),

@@ -6,7 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, endMovement,
-  exchangeAnnotations, findAnnotation, followAnnotations, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations,
+  exchangeAnnotations, findAnnotation, followAnnotations, isOnShownSlice, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations,
   selectedAnnotations, wordsWayOf, type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -24,6 +24,8 @@ type DrawingListener = {
   readonly onDrawn?: (annotation: Annotation) => void
   /** Called with each drawing that undo or redo has brought back. */
   readonly onBack?: (annotation: Annotation) => void
+  /** Called with all that undo or redo has changed. */
+  readonly onReversed?: (drawings: readonly Annotation[]) => void
   readonly onChanged?: (annotation: Annotation) => void
   readonly onRemoved?: (annotation: Annotation) => void
 }
@@ -103,6 +105,8 @@ export function reverse(direction: Direction): boolean {
   if (step.own) return true
   for (const annotation of step.took) for (const { onBack } of listeners) onBack?.(annotation)
   redrawAnnotations()
+  const changed = [...without(step.took, opposite.took), ...without(opposite.took, step.took)]
+  for (const { onReversed } of listeners) onReversed?.(changed)
   return true
 }
 
@@ -119,6 +123,12 @@ function exchangeDrawings({ images, brought, took }: Step): Step {
 const contentOf = (annotation: Annotation) => {
   const { annotationUID, data: { handles, contour, label, mprMeasureStyle } } = annotation
   return JSON.stringify([annotationUID, handles?.points, wordsWayOf(annotation), contour, label, mprMeasureStyle])
+}
+
+/** The drawings that are not the same in the other list. */
+function without(drawings: readonly Annotation[], others: readonly Annotation[]): readonly Annotation[] {
+  const same = new Set(others.map(contentOf))
+  return drawings.filter((drawing) => !same.has(contentOf(drawing)))
 }
 
 /** Edits whose end is still to come. */
@@ -158,11 +168,14 @@ function deleteDrawings(drawings: readonly Annotation[]): void {
 
 export const deleteSelectedDrawings = (): void => deleteDrawings(selectedAnnotations())
 
-/** Deletes what was drawn with these tools on the images of one cell. */
-export function clearDrawings(viewportId: string, tools: readonly ToolId[]): void {
+/** Deletes what was drawn with these tools on the images of one cell. Answers how much of it was on slices that are not on screen. */
+export function clearDrawings(viewportId: string, tools: readonly ToolId[]): number {
   cancelDrawing(viewportId)
   const names: readonly (string | undefined)[] = tools.map((tool) => TOOLS[tool].toolkit)
-  deleteDrawings(annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName)))
+  const drawings = annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName))
+  const elsewhere = drawings.filter((drawing) => !isOnShownSlice(viewportId, drawing)).length
+  deleteDrawings(drawings)
+  return elsewhere
 }
 
 /**

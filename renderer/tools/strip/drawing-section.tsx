@@ -1,6 +1,8 @@
 import { Redo2, Trash2, Undo2 } from 'lucide-react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { clearDrawings } from '../drawings/drawings.ts'
+import { useStore } from 'zustand'
+import { clearDrawings, history } from '../drawings/drawings.ts'
 import { redoDrawing, undoDrawing, useHistory } from '../drawings/use-history.ts'
 import { hasButton, toolsIn } from '../records/tools.ts'
 import { ArrowSizePicker } from '../styles/arrow-size-picker.tsx'
@@ -20,6 +22,8 @@ const CLEAR_TEXTS = {
 export function DrawingSection({ section, cell, onSelect }: DrawingSectionProps) {
   const { t } = useTranslation('viewer')
   const tools = toolsIn(section).filter(hasButton)
+  const lastStep = useStore(history, ({ undo }) => undo.at(-1))
+  const [cleared, setCleared] = useState<{ readonly elsewhere: number; readonly step: typeof lastStep }>()
   return (
     <>
       {tools.map((tool) => (
@@ -36,10 +40,14 @@ export function DrawingSection({ section, cell, onSelect }: DrawingSectionProps)
         title={t(`toolStrip.clear.${section}`)}
         isDestructive
         onClick={() => {
-          clearDrawings(cell.viewportId, tools)
+          const elsewhere = clearDrawings(cell.viewportId, tools)
+          setCleared({ elsewhere, step: history.getState().undo.at(-1) })
           if (section === 'measure') cell.clearWarning()
         }}
       />
+      {cleared && cleared.elsewhere > 0 && cleared.step === lastStep && (
+        <p role="status" className={`${styles.wide} ${styles.note}`}>{t('toolStrip.clearedElsewhere', { count: cleared.elsewhere })}</p>
+      )}
       {section === 'measure' && <HistoryButtons />}
     </>
   )

@@ -2,7 +2,8 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Segments } from '../../ui/index.ts'
 import styles from './style-panel.module.css'
-import { ARROW_SIZES, choose, drawingChoices } from './drawing-choices.ts'
+import { ARROW_SIZES, drawingChoices } from './drawing-choices.ts'
+import { chooseByHand } from './own-style.ts'
 
 const NAMES = { s: 'arrowSize.small', m: 'arrowSize.medium', l: 'arrowSize.large' } as const
 
@@ -16,7 +17,7 @@ export function ArrowSizePicker() {
         label={t('arrowSize.aria')}
         options={ARROW_SIZES.map((id) => ({ id, name: t(NAMES[id]), content: id.toUpperCase() }))}
         value={arrowSize}
-        onChange={(id) => choose({ arrowSize: id })}
+        onChange={(id) => chooseByHand({ arrowSize: id })}
       />
     </div>
   )

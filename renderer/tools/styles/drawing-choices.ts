@@ -95,6 +95,9 @@ function store(next: DrawingChoices): void {
   writeStored(KEY, JSON.stringify({ ...next, areTextsShown: undefined }))
 }
 
+/** Puts back what was chosen before. Whether figures are shown stays as it is. */
+export const restoreChoices = (choices: DrawingChoices): void => store({ ...choices, areTextsShown: drawingChoices.getState().areTextsShown })
+
 export const choose = (change: Partial<DrawingChoices>): void => store(withChoice(drawingChoices.getState(), change))
 
 /** Chooses colour and width for one tool, by its name in the toolkit. An empty choice makes it draw like all others again. */

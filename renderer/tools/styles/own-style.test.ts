@@ -1,8 +1,9 @@
 import { annotation as toolkit } from '@cornerstonejs/tools'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Annotation } from '../../imaging/index.ts'
-import { history } from '../drawings/drawings.ts'
-import { restyleByHand } from './own-style.ts'
+import { showDrawingsOn, type Annotation } from '../../imaging/index.ts'
+import { history, reverse } from '../drawings/drawings.ts'
+import { drawingChoices } from './drawing-choices.ts'
+import { chooseByHand, restyleByHand } from './own-style.ts'
 
 // The toolkit tests whether an element is one of these, and Node has no such class.
 vi.stubGlobal('HTMLDivElement', EventTarget)
@@ -19,4 +20,17 @@ test('moving about in the colour dialog is one step for undo, and the next choic
     return history.getState().undo.length
   }
   expect([choose('#ff0000', 1000), choose('#ff2000', 50), choose('#ff4000', 50), choose('#0000ff', 1000)]).toEqual([1, 1, 1, 2])
+})
+
+test('undo gives all drawings their colours back, and takes none of them', () => {
+  const hide = showDrawingsOn('image')
+  const { measure } = drawingChoices.getState()
+  const now = () => [drawingChoices.getState().measure, toolkit.state.getAllAnnotations().length]
+  chooseByHand({ measure: '#123456' })
+  expect(now()).toEqual(['#123456', 1])
+  reverse('undo')
+  expect(now()).toEqual([measure, 1])
+  reverse('redo')
+  expect(now()).toEqual(['#123456', 1])
+  hide()
 })

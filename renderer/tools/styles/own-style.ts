@@ -1,8 +1,8 @@
 /** Colour, width and text size of a single drawing. They are part of the drawing's data, so that undo and redo keep them. */
-import { redrawAnnotations, setAnnotationStyle, type Annotation } from '../../imaging/index.ts'
-import { beginChange, followDrawings, history, selectedDrawings } from '../drawings/drawings.ts'
+import { allAnnotations, drawnOn, redrawAnnotations, setAnnotationStyle, type Annotation } from '../../imaging/index.ts'
+import { beginChange, followDrawings, history, recordOwnStep, selectedDrawings } from '../drawings/drawings.ts'
 import { normalisedHex } from './colour-presets.ts'
-import { drawingChoices, type DrawingChoices, type TextSize, type Thickness } from './drawing-choices.ts'
+import { choose, drawingChoices, restoreChoices, type DrawingChoices, type TextSize, type Thickness } from './drawing-choices.ts'
 import { fontSizeOf, lineWidthOf, nextPaint, paintStyle, textSizeOf, thicknessOf } from './tool-style.ts'
 
 /** This is stored in a drawing's data under the name `mprMeasureStyle`. */
@@ -73,15 +73,37 @@ export function restyle(annotations: readonly Annotation[], { colour, thickness,
 const SAME_CHOICE_MS = 500
 let lastChoice = { drawings: '', at: 0, step: history.getState().undo.at(-1) }
 
-/** The same as a step for undo. */
-export function restyleByHand(annotations: readonly Annotation[], paint: Partial<Paint>): void {
-  const drawings = annotations.map(({ annotationUID }) => annotationUID).join()
-  const newest = () => history.getState().undo.at(-1)
-  const goesOn = drawings === lastChoice.drawings && newest() === lastChoice.step && performance.now() - lastChoice.at < SAME_CHOICE_MS
-  const finish = goesOn ? undefined : beginChange(annotations)
-  restyle(annotations, paint)
+const newestStep = () => history.getState().undo.at(-1)
+
+/** Makes one step for undo of choices for the same drawings that follow each other fast. `begin` answers what records the step. */
+function asOneStep(drawings: string, begin: () => () => void, change: () => void): void {
+  const goesOn = drawings === lastChoice.drawings && newestStep() === lastChoice.step && performance.now() - lastChoice.at < SAME_CHOICE_MS
+  const finish = goesOn ? undefined : begin()
+  change()
   finish?.()
-  lastChoice = { drawings, at: performance.now(), step: newest() }
+  lastChoice = { drawings, at: performance.now(), step: newestStep() }
+}
+
+/** The same as a step for undo. */
+export const restyleByHand = (annotations: readonly Annotation[], paint: Partial<Paint>): void =>
+  asOneStep(annotations.map(({ annotationUID }) => annotationUID).join(), () => beginChange(annotations), () => restyle(annotations, paint))
+
+/** Chooses for all drawings, old and new. That is a step for undo if there are any. */
+export function chooseByHand(change: Partial<DrawingChoices>): void {
+  const imagesBeneath = () => allAnnotations().flatMap((annotation) => drawnOn(annotation) ?? [])
+  const backTo = (choices: DrawingChoices) => () => {
+    const now = drawingChoices.getState()
+    restoreChoices(choices)
+    return backTo(now)
+  }
+  const begin = () => {
+    const before = drawingChoices.getState()
+    return () => {
+      const isOther = JSON.stringify(before) !== JSON.stringify(drawingChoices.getState())
+      if (isOther && imagesBeneath().length > 0) recordOwnStep(imagesBeneath(), backTo(before), () => imagesBeneath().length > 0)
+    }
+  }
+  asOneStep(`all: ${Object.keys(change).join()}`, begin, () => choose(change))
 }
 
 followDrawings({

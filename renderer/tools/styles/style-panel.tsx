@@ -4,9 +4,9 @@ import { deselectAnnotations } from '../../imaging/index.ts'
 import { Button, Segments, tooltip } from '../../ui/index.ts'
 import { selectedDrawings } from '../drawings/drawings.ts'
 import { toolOfAnnotation } from '../records/tools.ts'
-import { choose, drawingChoices, TEXT_SIZES, THICKNESSES } from './drawing-choices.ts'
+import { drawingChoices, TEXT_SIZES, THICKNESSES } from './drawing-choices.ts'
 import { DrawingColours } from './drawing-colours.tsx'
-import { paintOf, restyleByHand, type Paint } from './own-style.ts'
+import { chooseByHand, paintOf, restyleByHand, type Paint } from './own-style.ts'
 import styles from './style-panel.module.css'
 
 const KINDS = ['measure', 'markup'] as const
@@ -18,7 +18,7 @@ export function StylePanel() {
   const selected = useStore(selectedDrawings).filter(({ metadata }) => toolOfAnnotation(metadata?.toolName)?.colour)
   const [first] = selected
   const { colour, thickness, textSize }: Partial<Paint> = first ? paintOf(first, choices) : choices
-  const change = (paint: Partial<Pick<Paint, 'thickness' | 'textSize'>>) => (first ? restyleByHand(selected, paint) : choose(paint))
+  const change = (paint: Partial<Pick<Paint, 'thickness' | 'textSize'>>) => (first ? restyleByHand(selected, paint) : chooseByHand(paint))
   const kind = toolOfAnnotation(first?.metadata?.toolName)?.colour ?? 'measure'
 
   return (
@@ -37,7 +37,7 @@ export function StylePanel() {
             <DrawingColours
               label={t(`colors.${each}`)}
               value={choices[each]}
-              onChange={(hex) => choose({ [each]: hex.toUpperCase() })}
+              onChange={(hex) => chooseByHand({ [each]: hex.toUpperCase() })}
             />
           </Row>
         ))

@@ -4,11 +4,12 @@ import { useTranslation } from 'react-i18next'
 import { Button, IconButton, radio, radioGroup, tooltip } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
 import { beginNewLesion } from '../cards/new-lesion.ts'
-import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, removeLesion, type Lesion } from '../../lesions/index.ts'
+import { activateLesion, canAddLesion, MAX_LESIONS_PER_CELL, type Lesion } from '../../lesions/index.ts'
 import { WhyLeft } from '../leaving/why-left.tsx'
 import { useMeasured, useMeasuredCell, useUnshowable } from '../measured/use-measured-cell.ts'
 import { formatCm3 } from '../results/result-text.ts'
 import { nameOf } from '../saving/build-record.ts'
+import { deleteLesion } from '../saving/delete-lesion.ts'
 import { saveLesions } from '../saving/save-lesions.ts'
 import { slicesToCheck, unsavedLesions, volumeOf } from '../saving/unsaved.ts'
 import { useStudyResults } from '../saving/use-results.ts'
@@ -40,7 +41,7 @@ export function LesionList() {
   }
   const remove = (id: string) => {
     setAsked(undefined)
-    cell.lesions.setState((state) => removeLesion(state, id))
+    deleteLesion(cell, id)
   }
   return (
     <section className={styles.lesions}>

@@ -104,6 +104,8 @@ export const toolStrip = {
     duplicateName: 'Name already exists.',
     maxReached: 'Maximum {{max}} custom presets.',
   },
+  clearedElsewhere_one: '1 more deleted on another slice',
+  clearedElsewhere_other: '{{count}} more deleted on other slices',
   clear: {
     measure: 'Clear measurements',
     shapes: 'Clear shapes',

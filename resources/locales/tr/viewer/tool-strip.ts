@@ -104,6 +104,8 @@ export const toolStrip = {
     duplicateName: 'Bu ad zaten var.',
     maxReached: 'En fazla {{max}} özel ayar kaydedilebilir.',
   },
+  clearedElsewhere_one: 'Başka kesitte 1 çizim daha silindi',
+  clearedElsewhere_other: 'Başka kesitlerde {{count}} çizim daha silindi',
   clear: {
     measure: 'Ölçümleri sil',
     shapes: 'Şekilleri sil',

@@ -1,0 +1,24 @@
+import { cellView, drawnOn, isOnShownSlice, type Annotation } from '../../imaging/index.ts'
+import { followDrawings } from '../../tools/index.ts'
+import type { Cell } from '../../viewer/index.ts'
+import { activeCell, grid, visibleCells } from './grid.ts'
+
+/** The slice on which the drawing lies or has lain, if the cell can show it. */
+function sliceOf({ viewportId }: Cell, drawing: Annotation): number | undefined {
+  const slice = (cellView(viewportId)?.imageIds().indexOf(drawnOn(drawing) ?? '') ?? -1) + 1
+  return slice || undefined
+}
+
+/** Shows the nearest slice on which undo has changed something. Otherwise a drawing would go that the user does not see. */
+function leadToChange(drawings: readonly Annotation[]): void {
+  const cells = [activeCell(grid.getState()), ...visibleCells()].filter((cell) => cell !== null)
+  if (drawings.some((drawing) => cells.some(({ viewportId }) => isOnShownSlice(viewportId, drawing)))) return
+  for (const cell of cells) {
+    const shown = cell.aimedSlice()
+    const [nearest] = drawings.flatMap((drawing) => sliceOf(cell, drawing) ?? []).toSorted((a, b) => Math.abs(a - shown) - Math.abs(b - shown))
+    if (nearest) return cell.showSlice(nearest)
+  }
+}
+
+/** Does so until the answered function is called. */
+export const followUndo = (): (() => void) => followDrawings({ onReversed: leadToChange })

@@ -1,0 +1,30 @@
+import { cellView } from '../../imaging/index.ts'
+import { NOTHING_DRAWN, putBackLesion, removeLesion } from '../../lesions/index.ts'
+import { allCells } from '../../session/index.ts'
+import { recordOwnStep } from '../../tools/index.ts'
+import { leadToChange } from '../measured/lead-to-change.ts'
+import type { MeasuredCell } from '../measured/measured-cell.ts'
+import { isEmpty } from './unsaved.ts'
+
+type Reversal = Parameters<typeof recordOwnStep>[1]
+
+/** Takes a lesion out of the list of its cell. That is a step for undo if anything is drawn of it. What is saved of it stays. */
+export function deleteLesion({ viewportId, lesions }: Pick<MeasuredCell, 'viewportId' | 'lesions'>, id: string): void {
+  const remove = (): Reversal => {
+    const before = lesions.getState().lesions
+    const at = before.findIndex((each) => each.id === id)
+    const lesion = before[at]
+    lesions.setState((list) => removeLesion(list, id))
+    return () => {
+      if (lesion) {
+        lesions.setState((list) => putBackLesion(list, lesion, at))
+        leadToChange(viewportId, id, NOTHING_DRAWN, lesion.drawing)
+      }
+      return remove
+    }
+  }
+  const isCellOpen = () => allCells().some((cell) => cell.lesions === lesions)
+  const drawing = lesions.getState().lesions.find((each) => each.id === id)?.drawing
+  const putBack = remove()
+  if (drawing && !isEmpty(drawing)) recordOwnStep(cellView(viewportId)?.imageIds() ?? [], putBack, isCellOpen)
+}
