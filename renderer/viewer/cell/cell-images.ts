@@ -26,7 +26,7 @@ type CellImages = {
   takeOver(element: HTMLElement): () => void
 }
 
-type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'isGrowing' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
+type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'spokesmen' | 'isGrowing' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
   readonly listed: Live<ListedSeries>
   readonly load: StoreApi<SeriesLoad>
   readonly state: StoreApi<CellState>

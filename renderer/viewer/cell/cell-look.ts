@@ -57,6 +57,20 @@ export function isWindowModified({ presentation, chosenWindow }: CellState): boo
   return now?.wl !== first?.wl || now?.ww !== first?.ww
 }
 
+/**
+ * What the next phase takes over. A window that the user has set stays. Otherwise a rebuilt plane has the window of its own phase, and
+ * so has each phase that differs in something else than time, such as a b-value.
+ */
+export function forNextPhase(state: CellState, isPhaseOfTime: boolean): CellState {
+  const { planeChoice, chosenWindow } = state
+  const isKept = !planeChoice?.view || isWindowModified(state)
+  return {
+    ...state,
+    ...(chosenWindow && !isPhaseOfTime && { chosenWindow: { ...chosenWindow, isGuess: true } }),
+    ...(!isKept && { planeChoice: { ...planeChoice, view: { ...planeChoice.view!, range: undefined } } }),
+  }
+}
+
 /** Whether the user has changed window, zoom or position, so that "Reset view" has something to do. */
 export function isViewModified(state: CellState): boolean {
   const { presentation, rebuilt } = state
@@ -81,9 +95,9 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
 
   function windowsOf(imageId: ImageId): ImageWindows {
     const known = spokesmen()
-    const from = state.getState().chosenWindow?.from
+    const { from, isGuess } = state.getState().chosenWindow ?? {}
     // The window of the last phase came from an image that this phase does not have. It stays the same through all phases.
-    const shared = from !== undefined && !known.has(from) ? from : known.get(imageId)?.imageId
+    const shared = from !== undefined && !isGuess && !known.has(from) ? from : known.get(imageId)?.imageId
     const isAlone = bringsOwnWindow(imageId)
     return {
       imageId,
@@ -118,7 +132,7 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       if (!view || !imageId) return
       const { presentation = AT_FIRST, chosenWindow, typedWindow, planeChoice } = state.getState()
       // A plane that is coming back has its window, which is not that of the image below it.
-      const chosen = planeChoice?.view && chosenWindow ? chosenWindow : chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
+      const chosen = planeChoice?.view?.range && chosenWindow ? chosenWindow : chooseWindow(chosenWindow, presentation.range, windowsOf(imageId))
       const range = chosen === chosenWindow ? presentation.range : chosen.range
       view.present({ ...presentation, range })
       state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range, typedWindow) : null })
@@ -128,7 +142,10 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
       look.noteChange()
       const now = state.getState()
       const { range: shown, inverted } = now.presentation ?? AT_FIRST
-      const range = firstRange(middle, { range: shown, isChosen: isWindowModified(now) })
+      const [spokesman] = spokesmen().values()
+      // The window of a spokesman suits the whole volume, and the other phases too.
+      const isShared = spokesman !== undefined && spokesman.imageId === now.chosenWindow?.from
+      const range = firstRange(middle, { range: shown, isChosen: isShared || isWindowModified(now) })
       // The acquired images get their own windows back, since nobody has asked for this one.
       if (now.presentation && middle && !sameRange(range, shown)) {
         const chosenWindow = { range, from: middle.imageId, isStored: ownWindowRange(middle.imageId) !== undefined, isGuess: false }
@@ -143,9 +160,9 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
     async settled() {
       const shown = () => stackView(viewportId)?.imageId() ?? ''
       const { spokesman } = windowsOf(shown())
-      const frame = spokesmen().get(spokesman)
+      const frame = spokesmen().get(shown())
       const { chosenWindow } = state.getState()
-      if (!frame || isGrowing() || isImageLoaded(spokesman) || chosenWindow?.isStored || chosenWindow?.from === spokesman) return
+      if (frame?.imageId !== spokesman || isGrowing() || isImageLoaded(spokesman) || chosenWindow?.isStored || chosenWindow?.from === spokesman) return
       const isWanted = () => windowsOf(shown()).spokesman === spokesman
       await read(frame, isWanted)
       if (isWanted()) updateWindow(shown())

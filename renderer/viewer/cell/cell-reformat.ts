@@ -86,7 +86,8 @@ export function createCellReformat(cell: {
       volumes.push(volume)
       publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)
       // This is read only now, because the user may have scrolled or zoomed while the volume was being made.
-      const view = choiceNow()?.view ?? cell.look.openPlane(volume)
+      const kept = choiceNow()?.view
+      const view = kept?.range ? kept : { ...kept, ...cell.look.openPlane(volume) }
       const onReplace = () => {
         cell.onReplace(element)
         isReplaced = true

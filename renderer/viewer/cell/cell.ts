@@ -15,7 +15,7 @@ import type { LoadingCell } from '../loading/load-steps.ts'
 import { readFrame } from '../loading/read-frame.ts'
 import { NOTHING_LOADED } from '../loading/series-load.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
-import { spokesmenOf } from '../loading/spokesmen.ts'
+import { spokesmenIn } from '../loading/spokesmen.ts'
 import { idsOf, stackFramesOf } from '../loading/stack-frames.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid-layout.ts'
@@ -23,7 +23,7 @@ import type { ListedSeries } from '../state/listed-series.ts'
 import type { Live } from '../state/live.ts'
 import { overlayPreferences } from '../state/overlay-preferences.ts'
 import { createCellImages } from './cell-images.ts'
-import { createCellLook, type CellLook } from './cell-look.ts'
+import { createCellLook, forNextPhase, type CellLook } from './cell-look.ts'
 import { createCellPlaces, type CellPlaces } from './cell-places.ts'
 import type { CellReformat } from './cell-reformat.ts'
 import { createCellSaved } from './cell-saved.ts'
@@ -90,11 +90,13 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
   const instances = () => listed.getState().series.instances
+  const spokesmen = () => spokesmenIn(listed.getState())
   // The phases of a series share everything but their images, so that the user can zoom in on a heart and watch it beat.
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
   // Another series has no number until its picture is there, since the wanted image may turn out to be unreadable.
   const sliceIndex = imageId && phaseBefore ? idsOf(stackFramesOf(instances())).indexOf(imageId) + 1 : 0
-  const state = createStore<CellState>(() => ({ ...(phaseBefore?.state.getState() ?? NOTHING_SHOWN), imageId, sliceIndex }))
+  const begun = phaseBefore ? forNextPhase(phaseBefore.state.getState(), listed.getState().series.isPhaseOfTime === true) : NOTHING_SHOWN
+  const state = createStore<CellState>(() => ({ ...begun, imageId, sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)
   const lesionsHere = createStore(() => lesions ?? newCellLesions(viewportId))
   const load = createStore(() => NOTHING_LOADED)
@@ -107,7 +109,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const look = createCellLook({
     viewportId,
     state,
-    spokesmen: () => spokesmenOf(instances()),
+    spokesmen,
     isGrowing: () => isGrowing,
     async read(frame, isWanted) {
       if (isOnDisc) await vexa.whenReadFromCd(frame.instance.filePath)
@@ -134,6 +136,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     seriesUID,
     isOnDisc,
     instances,
+    spokesmen,
     isGrowing: () => isGrowing,
     listed,
     load,

@@ -14,7 +14,6 @@ import { setFirstImageStage } from './first-image-stage.ts'
 import { loadErrorKey, messageOf } from './load-error.ts'
 import { readFrame, type FrameOutcome } from './read-frame.ts'
 import { countLost, type LoadEvent, type LoadStep, type SeriesLoad } from './series-load.ts'
-import { spokesmenOf } from './spokesmen.ts'
 import { idsOf, type StackFrame } from './stack-frames.ts'
 
 /** Decoders say what is wrong in words of their own, from which the statistics could not tell these two. */
@@ -25,6 +24,8 @@ export type LoadingCell = {
   readonly seriesUID: string
   readonly isOnDisc: boolean
   instances(): readonly InstanceRecord[]
+  /** For each image that is known by now, the one from which it takes its window. */
+  spokesmen(): ReadonlyMap<ImageId, StackFrame>
   /** Whether the scan may still find images of the series. */
   isGrowing(): boolean
   /** Called when the first image has been read. The viewport is made only after the promise has settled. */
@@ -67,7 +68,7 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
 
   /** An image whose file states no window takes that of its spokesman and waits for it. From a disc this would take too long. */
   async function readSpokesman(first: StackFrame, number: number): Promise<void> {
-    const spokesman = isOnDisc ? undefined : spokesmenOf(cell.instances()).get(first.imageId)
+    const spokesman = isOnDisc ? undefined : cell.spokesmen().get(first.imageId)
     if (spokesman && spokesman.imageId !== first.imageId) await readFrame(spokesman, { isWanted: () => load().number === number, isPatient: false })
   }
 

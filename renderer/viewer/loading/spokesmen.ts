@@ -3,10 +3,11 @@ import { groupSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { singleFrames } from '#shared/images/single-frames.ts'
-import { rememberSteps } from '#shared/remember.ts'
+import { remember, rememberSteps } from '#shared/remember.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { ImageId } from '../../imaging/index.ts'
-import { stackFramesOf, type StackFrame } from './stack-frames.ts'
+import type { ListedSeries } from '../state/listed-series.ts'
+import { idsOf, stackFramesOf, type StackFrame } from './stack-frames.ts'
 
 /**
  * Answers the spokesman of each image. It is the image in the middle of the volume, since the first and the last often show
@@ -20,4 +21,15 @@ export const spokesmenOf = rememberSteps(function* (instances: readonly Instance
     for (const { imageId } of frames) spokesmen.set(imageId, middle)
   }
   return spokesmen
+})
+
+/**
+ * The same for a series as it is listed. Phases that differ in time alone have one spokesman together, so that enhancement shows. It
+ * belongs to the phase in the middle, as the first was mostly taken before contrast.
+ */
+export const spokesmenIn = remember(({ study, series }: ListedSeries): ReadonlyMap<ImageId, StackFrame> => {
+  if (!series.isPhaseOfTime) return spokesmenOf(series.instances)
+  const phases = study.series.filter(({ phaseOf }) => phaseOf === series.phaseOf)
+  const [spokesman] = spokesmenOf(phases[phases.length >> 1]!.instances).values()
+  return new Map(spokesman && idsOf(stackFramesOf(series.instances)).map((imageId) => [imageId, spokesman]))
 })
