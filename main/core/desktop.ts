@@ -7,8 +7,6 @@ import type { FileFilter } from '#bridge/channels.ts'
 export type WindowOptions = {
   /** The address fragment that tells the page which kind of window it is; empty for a main window. */
   readonly fragment: string
-  /** When absent, the window bears the title of its page. */
-  readonly title?: string
   readonly width: number
   readonly height: number
   readonly minWidth: number

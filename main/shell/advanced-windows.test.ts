@@ -70,7 +70,7 @@ it('opens one window for a series, however often it is asked', async () => {
   expect(answers).toEqual([{ ok: true }, { ok: true }])
   const [window, ...others] = opened
   expect(others).toEqual([])
-  expect(window).toMatchObject({ focused: 1, options: { fragment: 'mpr', title: 'MPR — Orvelle', position: { x: 100, y: 50 }, width: 1800, height: 900 } })
+  expect(window).toMatchObject({ focused: 1, options: { fragment: 'mpr', position: { x: 100, y: 50 }, width: 1800, height: 900 } })
   expect(resolveWindowId(window!.id)).toBe(parent.id)
   const before = window!.heard.length
   advancedWindowReady(window!)

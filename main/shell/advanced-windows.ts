@@ -6,7 +6,6 @@ import { ADVANCED_WINDOW_KINDS, advancedWindowKinds } from '#shared/windows/adva
 import { holdsAny, type HeldWork } from '#shared/windows/held-work.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import type { Desktop, DesktopWindow, WorkArea } from '../core/desktop.ts'
-import { tMain } from '../core/host-texts.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'
 import { handle } from '../core/requests.ts'
 import { getMainWindowById, linkChildWindow, unlinkChildWindow } from '../core/window-registry.ts'
@@ -113,7 +112,6 @@ async function createAdvancedWindow(desktop: Desktop, parentId: number, kind: Ad
   const { x, y, width, height } = advancedWindowBounds(await desktop.workArea(getMainWindowById(parentId) ?? undefined))
   return desktop.openWindow({
     fragment: ADVANCED_WINDOW_KINDS[kind].route,
-    title: tMain(`windowTitle.${kind}`),
     width,
     height,
     position: { x, y },

@@ -21,13 +21,17 @@ function isSnapshot(value: unknown): boolean {
   )
 }
 
+function areLabels(value: unknown): boolean {
+  return isPlainRecord(value) && typeof value.title === 'string' && Array.isArray(value.onImage) && value.onImage.every((line) => typeof line === 'string')
+}
+
 function refuse(reason: string): SessionCheck {
   return { ok: false, reason }
 }
 
 export function validateAdvancedViewerSession(raw: unknown): SessionCheck {
   if (!isPlainRecord(raw)) return refuse('not_object')
-  const { kind, seriesInstanceUID, modality, instances, stackSnapshot, isUnasked } = raw
+  const { kind, seriesInstanceUID, modality, instances, stackSnapshot, labels, isUnasked } = raw
   if (typeof kind !== 'string' || !SESSION_KINDS.includes(kind)) return refuse('bad_kind')
   if (typeof seriesInstanceUID !== 'string' || seriesInstanceUID.trim() === '') return refuse('bad_series_uid')
   if (typeof modality !== 'string') return refuse('bad_modality')
@@ -35,6 +39,10 @@ export function validateAdvancedViewerSession(raw: unknown): SessionCheck {
   if (instances.length > MAX_SESSION_INSTANCES) return refuse('too_many_instances')
   if (!instances.every(isInstance)) return refuse('bad_instance')
   if (stackSnapshot !== undefined && !isSnapshot(stackSnapshot)) return refuse('bad_snapshot')
-  const session = { kind, seriesInstanceUID, modality, instances, ...(stackSnapshot !== undefined && { stackSnapshot }), ...(isUnasked === true && { isUnasked }) }
+  if (labels !== undefined && !areLabels(labels)) return refuse('bad_labels')
+  const session = {
+    kind, seriesInstanceUID, modality, instances,
+    ...(stackSnapshot !== undefined && { stackSnapshot }), ...(labels !== undefined && { labels }), ...(isUnasked === true && { isUnasked }),
+  }
   return { ok: true, session: session as AdvancedViewerSession }
 }

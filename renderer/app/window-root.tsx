@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { CURVED_MPR_ENABLED } from '#shared/settings/build-settings.ts'
+import { i18n } from '../ui/index.ts'
 import type { WindowKind } from './window-kind.ts'
 import styles from './window-root.module.css'
 
@@ -14,6 +15,7 @@ const NOT_ENABLED: Record<Exclude<WindowKind, 'main' | 'mpr' | 'volume3d'>, stri
  */
 export async function loadWindowRoot(kind: WindowKind): Promise<ComponentType> {
   if (kind === 'main') return (await import('../workspace/index.ts')).App
+  document.title = i18n.t(`main:windowTitle.${kind}`)
   if (kind === 'mpr') return (await import('../mpr/index.ts')).MprWindowApp
   if (kind === 'volume3d') return (await import('../volume3d/index.ts')).Volume3dWindowApp
   if (kind === 'curvedMpr' && CURVED_MPR_ENABLED) return (await import('../curved-mpr/index.ts')).CurvedMprWindowApp

@@ -11,6 +11,7 @@ export { inPicture, nameInPicture, namePlaceIn, pictureOfViews, SCREEN_ONLY, STY
 export { placeIn } from './planes/place-in.ts'
 export { aspectOf, showVolumeInPlanes } from './planes/volume-planes.ts'
 export { windowToBegin } from './planes/window-to-begin.ts'
+export { PatientLines } from './shell/patient-lines.tsx'
 export { VolumeWindow, type VolumeViewProps } from './shell/volume-window.tsx'
 export { MenuButton } from './toolbar/menu-button.tsx'
 export { MoreButton, SplitButton } from './toolbar/split-button.tsx'

@@ -118,8 +118,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       if (unreachable) void tellFailedLoad(unreachable)
       // The browser closes a page without `beforeunload`, and so without asking the host, until the page has had a gesture
       // of the user; `userGesture` counts as one.
-      const title = options.title === undefined ? '' : `document.title = ${JSON.stringify(options.title)}`
-      page.tell('Runtime.evaluate', { expression: title, userGesture: true })
+      page.tell('Runtime.evaluate', { expression: '', userGesture: true })
     },
     'Page.javascriptDialogOpening'({ type }) {
       // `beforeunload` asks whether the window may close. Pages use no other dialogs of the browser. It also comes when the user

@@ -6,7 +6,7 @@ import { patientSides } from '#shared/geometry/body-planes.ts'
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import { cellView } from '../../imaging/index.ts'
 import { PatientSides, SliceScrollBar } from '../../viewer/index.ts'
-import { inPicture, placeIn } from '../../volume-window/index.ts'
+import { inPicture, PatientLines, placeIn } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
 import { addPoint, curve } from '../state/centerline.ts'
@@ -87,6 +87,7 @@ export function CurvedMprReferenceViewport({ plane }: { readonly plane: DrawPlan
           </h2>
           {isTarget && <DrawHint plane={plane} />}
         </div>
+        <PatientLines />
         <Overlay plane={plane} isTarget={isTarget} />
         <SliceScrollBar slices={position} isActive={isSeen} aimedSlice={() => position.getState().sliceIndex} onChange={showSlice} />
       </div>

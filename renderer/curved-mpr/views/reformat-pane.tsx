@@ -5,7 +5,7 @@ import { useShallow } from 'zustand/react/shallow'
 import type { Size } from '#shared/geometry/view-place.ts'
 import { createWheelSteps, draggedWindow, rangeFromWindow, windowFromRange, windowStepIn } from '../../imaging/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
-import { inPicture } from '../../volume-window/index.ts'
+import { inPicture, PatientLines } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS } from '../engine/reference-cameras.ts'
 import { cprWheelStep } from '../reformat/layout.ts'
 import { sidesOf, type CprView } from '../reformat/sides.ts'
@@ -96,6 +96,7 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
         <p className={styles.empty}>{t('curvedMpr.cprStripEmpty')}</p>
       )}
       <h2 className={styles.label} data-on-image>{label}</h2>
+      {draw && <PatientLines />}
     </section>
   )
 }

@@ -7,7 +7,7 @@ import { dropHalfDrawn, keepTextsUncovered, type Plane } from '../../imaging/ind
 import { DrawingTextPrompt } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
-import { inPicture, nameInPicture, STYLE_OF_NAME_PLACE } from '../../volume-window/index.ts'
+import { inPicture, nameInPicture, PatientLines, STYLE_OF_NAME_PLACE } from '../../volume-window/index.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
@@ -52,6 +52,7 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
       <h2 className={styles.name} {...nameInPicture} data-on-image>{t(`mpr.planes.${plane}`)}</h2>
       <div aria-hidden className={styles.nameInPicture}><span style={STYLE_OF_NAME_PLACE} data-on-image>{t(`mpr.planes.${plane}`)}</span></div>
       <Sides plane={plane} />
+      <PatientLines />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive={active === plane} />
     </section>
   )

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { buildDicomIndex, type IndexSeries } from '#shared/studies/study-index.ts'
 import type { OpenWindowReply } from '#shared/windows/window-records.ts'
 import { rangeFromWindow, WHOLE_IMAGE } from '../../imaging/index.ts'
-import type { LoadedPresentation } from '../../viewer/index.ts'
+import { setOverlayPreference, type LoadedPresentation } from '../../viewer/index.ts'
 import { advancedWindow, followAdvancedWindow, launchAdvancedWindow, leaveAdvancedWindow } from './launch-advanced-window.ts'
 import { fillSlots, grid } from './grid.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -88,6 +88,19 @@ it('tells a window of a series that the active cell does not show nothing of wha
   await launch('mpr', '2')
   await reply({ ok: true })
   expect(advancedWindow.getState().session?.stackSnapshot).toBeUndefined()
+})
+
+it('says whose images the window shows, and names the patient for as long as the user wants that', async () => {
+  const about = { patientName: 'DOE^JANE', patientId: '42', studyDate: '20260914', seriesDescription: 'Thorax' }
+  scanSession.setState({ index: buildDicomIndex([image('1', 1, about)]) })
+  const sent = vi.fn(async () => ({ ok: true }) as const)
+  installHost({ ...vexa, openMprWindow: sent })
+  await launch('mpr', '1')
+  setOverlayPreference('patientOnViewportEnabled', true)
+  setOverlayPreference('patientOnViewportEnabled', false)
+  const unnamed = { title: '14/09/2026 · Thorax', onImage: [] }
+  const named = { title: 'DOE JANE · 14/09/2026 · Thorax', onImage: ['DOE JANE - 14/09/2026 - Thorax', '42'] }
+  expect(sent.mock.calls).toMatchObject([unnamed, named, unnamed].map((labels) => [{ seriesInstanceUID: '1', labels }]))
 })
 
 it('goes from one window to another: the notice of the old one neither wakes the cells nor takes the new files', async () => {

@@ -10,10 +10,14 @@ import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from 
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, windowFromRange } from '../../imaging/index.ts'
 import { replaceAdvancedWindow } from '../../leaving/index.ts'
-import { isWindowModified, type Cell } from '../../viewer/index.ts'
+import { endAll, i18n } from '../../ui/index.ts'
+import { isWindowModified, overlayPreferences, type Cell } from '../../viewer/index.ts'
 import { activeCell, grid } from './grid.ts'
+import { findSeries } from '../source/find-series.ts'
+import { scanSession } from '../source/scan-session.ts'
 import { wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
+import { windowLabels } from './window-labels.ts'
 
 /** What the open MPR, 3-D or curved window works on. The session is null while there is no such window. */
 export const advancedWindow = createStore<{ readonly session: AdvancedViewerSession | null }>(() => ({ session: null }))
@@ -54,15 +58,22 @@ function snapshotOf({ seriesUID, viewportId, state }: Cell): AdvancedViewerSessi
   return { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(isWindowModified(shown) && { isVoiChosen: true }), ...(point && { point }) }
 }
 
+function labelsOf(seriesUID: string): AdvancedViewerSession['labels'] {
+  const listed = findSeries(scanSession.getState().index, seriesUID)
+  return listed && windowLabels(listed, overlayPreferences.getState().patientOnViewportEnabled, i18n.getFixedT(null, 'viewer'))
+}
+
 function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
   const cell = activeCell(grid.getState())
   const snapshot = cell?.seriesUID === seriesInstanceUID ? snapshotOf(cell) : undefined
+  const labels = labelsOf(seriesInstanceUID)
   return {
     kind,
     seriesInstanceUID,
     modality: modality ?? instances[0]?.modality ?? '',
     instances,
     ...(snapshot && { stackSnapshot: snapshot }),
+    ...(labels && { labels }),
   }
 }
 
@@ -121,10 +132,20 @@ export function leaveAdvancedWindow(): void {
   advancedWindow.setState({ session: null })
 }
 
-/** Frees the cells when the user closes the window. Answers the function that ends it. */
+/** The open window names the patient for as long as the user wants that. */
+function renewLabels(): void {
+  const { session } = advancedWindow.getState()
+  const labels = session && labelsOf(session.seriesInstanceUID)
+  if (labels && session.kind !== 'volumeMeasure') void vexa[ADVANCED_WINDOW_KINDS[session.kind].launch]({ ...session, labels, isUnasked: true })
+}
+
+/** Frees the cells when the user closes the window, and tells it whether to name the patient. Answers the function that ends it. */
 export function followAdvancedWindow(): () => void {
-  return vexa.onAdvancedWindowClosed(() => {
-    if (isLaunching) hasClosedMeanwhile = true
-    else advancedWindow.setState({ session: null })
-  })
+  return endAll([
+    vexa.onAdvancedWindowClosed(() => {
+      if (isLaunching) hasClosedMeanwhile = true
+      else advancedWindow.setState({ session: null })
+    }),
+    overlayPreferences.subscribe((now, before) => now.patientOnViewportEnabled !== before.patientOnViewportEnabled && renewLabels()),
+  ])
 }

@@ -10,6 +10,7 @@ import { Button, endAll, formatNumber, MessageModal, Notice, ProgressBar, useEsc
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/window-session.ts'
 import { createVolumeLoad, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
+import { PatientLinesContext } from './patient-lines.tsx'
 import styles from './volume-window.module.css'
 
 export type VolumeViewProps = {
@@ -31,6 +32,8 @@ type VolumeWindowProps = VolumeWish & {
   readonly showsGrowing?: boolean
 }
 
+const NO_LINES: readonly string[] = []
+
 const exit = () => leaveWindow(() => void vexa.closeAdvancedWindow())
 
 /**
@@ -38,16 +41,18 @@ const exit = () => leaveWindow(() => void vexa.closeAdvancedWindow())
  * shows toolbar and views.
  */
 export function VolumeWindow(props: VolumeWindowProps) {
-  const { t } = useTranslation('common')
+  const { t } = useTranslation(['common', 'main'])
   const session = useAdvancedSession(props.kind)
+  const title = [session?.labels?.title, t(`main:windowTitle.${props.kind}`)].filter(Boolean).join(' — ')
+  useEffect(() => void (document.title = title), [title])
   useEffect(() => endAll([followHeldWork(), vexa.onCloseAsked(exit)]), [])
   if (!session) return <p className={styles.waiting}>{t('viewer.loading')}</p>
   return (
-    <>
+    <PatientLinesContext value={session.labels?.onImage ?? NO_LINES}>
       {/* If the main window sends the same images again, the key stays the same, and so does everything that is shown. */}
       <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
       <LeaveDialog />
-    </>
+    </PatientLinesContext>
   )
 }
 

@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { isMr } from '#shared/images/modality.ts'
 import { isMrAngioSeries } from '#shared/studies/volume3d-eligibility.ts'
 import { noteIssue } from '../../imaging/index.ts'
-import type { VolumeViewProps } from '../../volume-window/index.ts'
+import { PatientLines, type VolumeViewProps } from '../../volume-window/index.ts'
 import { changeSize } from '../scene/actions.ts'
 import { showVolume } from '../scene/show-volume.ts'
 import { volumeScene } from '../scene/volume-scene.ts'
@@ -63,6 +63,7 @@ export function VolumePicture({ session, volume, onFailed, area, isLight, childr
         <canvas ref={canvas} />
         <Drawings />
       </div>
+      <PatientLines />
       {children}
       {!isShown && <p role="status" className={styles.preparing}>{t('mpr.loadingVolume')}</p>}
     </div>
