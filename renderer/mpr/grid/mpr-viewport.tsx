@@ -8,6 +8,7 @@ import { DrawingTextPrompt } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
 import { inPicture, nameInPicture, PatientLines, STYLE_OF_NAME_PLACE } from '../../volume-window/index.ts'
+import { mprControls } from '../engine/controls.ts'
 import { followPlaneMouse } from '../engine/plane-mouse.ts'
 import { MPR_VIEWPORT_IDS, mprView } from '../engine/mpr-view.ts'
 import { PLANE_COLOURS } from '../planes/plane-colours.ts'
@@ -49,12 +50,24 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />
       {children}
-      <h2 className={styles.name} {...nameInPicture} data-on-image>{t(`mpr.planes.${plane}`)}</h2>
-      <div aria-hidden className={styles.nameInPicture}><span style={STYLE_OF_NAME_PLACE} data-on-image>{t(`mpr.planes.${plane}`)}</span></div>
+      <h2 className={styles.name} {...nameInPicture} data-on-image><Name plane={plane} /></h2>
+      <div aria-hidden className={styles.nameInPicture}><span style={STYLE_OF_NAME_PLACE} data-on-image><Name plane={plane} /></span></div>
       <Sides plane={plane} />
       <PatientLines />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive={active === plane} />
     </section>
+  )
+}
+
+/** A thick slice shows other values than a thin one, so the name says what it is. */
+function Name({ plane }: { readonly plane: Plane }) {
+  const { t } = useTranslation('viewer')
+  const { enabled, mode, thicknessMm } = useStore(mprControls, ({ slab }) => slab)
+  return (
+    <>
+      {t(`mpr.planes.${plane}`)}
+      {enabled && <><br />{t(`mpr.slab.name.${mode}`, { mm: thicknessMm })}</>}
+    </>
   )
 }
 

@@ -14,6 +14,8 @@ export const nameInPicture = { 'data-in-picture': 'name' } as const
 
 /** How far the name is from the upper left corner, and how large it is, as shares of the picture's width or height. */
 const [NAME_EDGE, NAME_SIZE, SMALLEST_NAME_PX] = [0.02, 1 / 80, 12]
+/** The height of a line, as a share of that of its letters. */
+const NAME_LINE = 1.3
 
 /** Where the name of a view stands in a picture of this size. The texts of drawings keep off it on screen, too, where it is smaller. */
 export const namePlaceIn = ({ width, height }: Size) =>
@@ -25,6 +27,7 @@ export const STYLE_OF_NAME_PLACE = {
   left: `${NAME_EDGE * 100}cqw`,
   fontSize: `max(${SMALLEST_NAME_PX}px, ${NAME_SIZE * 100}cqw)`,
   fontWeight: 600,
+  lineHeight: NAME_LINE,
 } as const
 
 /** Attribute of the parts of drawings that only help whoever works on them. */
@@ -74,9 +77,12 @@ function nameIn({ innerText: name }: HTMLElement): Paint {
     context.textAlign = 'left'
     context.textBaseline = 'top'
     outlineTexts(context, fontSize)
-    context.strokeText(name, left, top)
     context.fillStyle = 'rgba(255,255,255,0.92)'
-    context.fillText(name, left, top)
+    for (const [index, line] of name.split('\n').entries()) {
+      const y = top + index * fontSize * NAME_LINE
+      context.strokeText(line, left, y)
+      context.fillText(line, left, y)
+    }
     context.restore()
   }
 }

@@ -73,6 +73,11 @@ export const mpr = {
       mip: 'Brightest (MIP)',
       minip: 'Darkest (MinIP)',
     },
+    name: {
+      average: 'Average {{mm}} mm',
+      mip: 'MIP {{mm}} mm',
+      minip: 'MinIP {{mm}} mm',
+    },
   },
   gantryTilt: {
     notice: 'This series was acquired with a gantry tilt of about {{angle}}°. MPR and 3D views may look skewed. Rely on the original slices for measurements.',

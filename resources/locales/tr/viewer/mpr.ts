@@ -73,6 +73,11 @@ export const mpr = {
       mip: 'En parlak (MIP)',
       minip: 'En koyu (MinIP)',
     },
+    name: {
+      average: 'Ortalama {{mm}} mm',
+      mip: 'MIP {{mm}} mm',
+      minip: 'MinIP {{mm}} mm',
+    },
   },
   gantryTilt: {
     notice: 'Bu seri yaklaşık {{angle}}° gantri eğimiyle çekilmiş. MPR ve 3B görünümler eğik görünebilir. Ölçümlerde özgün kesitleri esas alın.',
