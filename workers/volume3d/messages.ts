@@ -93,7 +93,7 @@ export type ToPainter =
 
 export type FromPainter =
   /** `range` is measured in MR volumes and null for all others. `highest` is the highest value in the volume. */
-  | { readonly type: 'ready'; readonly range: MrIntensityRange | null; readonly highest: number }
+  | { readonly type: 'ready'; readonly range: MrIntensityRange | null; readonly highest: number; readonly isHounsfield: boolean }
   | { readonly type: 'picture'; readonly picture: ImageBitmap; readonly scene: Scene; readonly isFinal: boolean }
   /** How much of the finest picture of the scene is drawn. */
   | { readonly type: 'refining'; readonly share: number }

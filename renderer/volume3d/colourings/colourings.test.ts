@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Colouring } from '../../../workers/volume3d/messages.ts'
-import { buildBoneVrPreset, MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from './bone-colouring.ts'
+import { buildBoneVrPreset, mostBoneThreshold, MPR_3D_BONE_THRESHOLD_MIN_HU, startingBoneThreshold } from './bone-colouring.ts'
 import { buildMrMipPreset, buildMrSurfacePreset, buildMrVesselPreset, startingMrTuning } from './mr-colourings.ts'
 
 const rounded = (points: readonly (readonly number[])[]) => points.flat().map((value) => Number(value.toFixed(3)))
@@ -15,7 +15,7 @@ it('shows bone from the threshold on', () => {
 })
 
 it('never makes denser tissue clearer, wherever the threshold stands', () => {
-  for (let threshold = MPR_3D_BONE_THRESHOLD_MIN_HU; threshold <= MPR_3D_BONE_THRESHOLD_MAX_HU; threshold += 5) {
+  for (let threshold = MPR_3D_BONE_THRESHOLD_MIN_HU; threshold <= 4095; threshold += 5) {
     const { opacity } = buildBoneVrPreset(threshold)
     for (const [index, [value, share]] of opacity.entries()) {
       const [before, shareBefore] = opacity[Math.max(0, index - 1)]!
@@ -23,6 +23,14 @@ it('never makes denser tissue clearer, wherever the threshold stands', () => {
       expect(share).toBeGreaterThanOrEqual(shareBefore)
     }
   }
+})
+
+it.each([
+  ['Hounsfield units', { isHounsfield: true, highest: 3071 }, 200, 1000],
+  ['greys from 0 on', { isHounsfield: false, highest: 3198 }, 1200, 3200],
+  ['a few greys', { isHounsfield: false, highest: 255 }, 200, 1000],
+])('looks for bone in %s', (_, greys, start, most) => {
+  expect([startingBoneThreshold(greys), mostBoneThreshold(greys)]).toEqual([start, most])
 })
 
 const range = { floor: 0, high: 1000, colorHigh: 800 }

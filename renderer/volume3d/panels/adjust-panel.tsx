@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Segments, Slider, tooltip } from '../../ui/index.ts'
-import { MPR_3D_BONE_THRESHOLD_MAX_HU, MPR_3D_BONE_THRESHOLD_MIN_HU } from '../colourings/bone-colouring.ts'
+import { mostBoneThreshold, MPR_3D_BONE_THRESHOLD_MIN_HU } from '../colourings/bone-colouring.ts'
 import {
   intensityFor, MR_3D_BRIGHTNESS_MAX, MR_3D_BRIGHTNESS_MIN, MR_3D_INTENSITY_MAX, MR_3D_INTENSITY_MIN, MR_3D_VESSEL_INTENSITY_MAX,
   MR_SURFACE_COLORS, MR_VESSEL_COLORS, type MrTuning, type Projection,
@@ -21,7 +21,7 @@ export function AdjustPanel({ scene }: { readonly scene: SceneSettings }) {
         <MrControls scene={scene} />
       ) : (
         <CompactSlider
-          label={t('mpr3d.sliders.bone')} min={MPR_3D_BONE_THRESHOLD_MIN_HU} max={MPR_3D_BONE_THRESHOLD_MAX_HU} step={5}
+          label={t('mpr3d.sliders.bone')} min={MPR_3D_BONE_THRESHOLD_MIN_HU} max={mostBoneThreshold(scene)} step={5}
           value={boneThreshold} onChange={(value) => changeScene({ boneThreshold: value })}
         />
       )}

@@ -6,6 +6,7 @@ import { reportUsage, type ErrorArea } from '../../analytics/index.ts'
 import type { SeriesVolume } from '../../imaging/index.ts'
 import { followDisplayScale } from '../../ui/index.ts'
 import type { Answers, Question, ToPainter } from '../../../workers/volume3d/messages.ts'
+import { MPR_3D_DEFAULT_BONE_THRESHOLD_HU, startingBoneThreshold } from '../colourings/bone-colouring.ts'
 import { continuedScene } from './continued-scene.ts'
 import { startPainter, type Painter } from './painter-thread.ts'
 import { changeScene, sceneNow, startingScene, toDraw, volumeScene, type VolumeKind, type VolumeScene } from './volume-scene.ts'
@@ -80,9 +81,10 @@ export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFai
     own.tell({ type: 'scene', scene: next })
   }
   const own = startPainter({ ...volume, isMr, isAngio }, {
-    ready({ range, highest }) {
+    ready({ range, highest, isHounsfield }) {
       isReady = true
-      changeScene({ range, highest })
+      const isUntouched = sceneNow()?.boneThreshold === MPR_3D_DEFAULT_BONE_THRESHOLD_HU
+      changeScene({ range, highest, isHounsfield, ...(isUntouched && { boneThreshold: startingBoneThreshold({ isHounsfield, highest }) }) })
     },
     picture({ picture, scene, isFinal: isFinest }) {
       const { eye } = scene

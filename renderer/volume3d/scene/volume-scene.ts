@@ -39,6 +39,8 @@ export type VolumeScene = {
   readonly range: MrIntensityRange | null
   /** The highest value in the volume. It is infinite until it is known. */
   readonly highest: number
+  /** False where a CT has greys of its own, and in an MR volume. */
+  readonly isHounsfield: boolean
   /** True once the first picture is on screen. */
   readonly isShown: boolean
   readonly areGraphicsLost: boolean
@@ -77,7 +79,7 @@ export const startingCutPlane = (grid: VolumeGrid, axis: Side): CutPlane => ({ a
 export function startingScene({ grid, isMr, isAngio, isLight }: VolumeKind): VolumeScene {
   const size = { width: 0, height: 0 }
   return {
-    grid, isMr, isAngio, size, range: null, highest: Infinity, isShown: false, areGraphicsLost: false, isMoving: false, tool: 'rotate', cutting: null,
+    grid, isMr, isAngio, size, range: null, highest: Infinity, isHounsfield: !isMr, isShown: false, areGraphicsLost: false, isMoving: false, tool: 'rotate', cutting: null,
     eye: fitted(grid, anatomicalViewOrientation('A', grid), size),
     boneThreshold: MPR_3D_DEFAULT_BONE_THRESHOLD_HU,
     mr: startingMrTuning(isAngio),

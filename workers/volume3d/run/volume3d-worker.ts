@@ -11,7 +11,7 @@ import { writing } from '../painting/write-volume.ts'
 import { hearMessages, inStretches } from '../painter-stretches.ts'
 import { cutBlocks, cutting, maskOf, takesTissue } from '../voxels/cut.ts'
 import { markLesions, type LesionMarks } from '../voxels/lesion-bodies.ts'
-import { scaleSignal, turnOver, type VoxelStore } from '../voxels/voxel-store.ts'
+import { hasNegative, scaleSignal, turnOver, type VoxelStore } from '../voxels/voxel-store.ts'
 
 const tell = (message: FromPainter, transfer: Transferable[] = []) => postMessage(message, { transfer })
 
@@ -51,7 +51,7 @@ async function prepare({ grid, voxels, isInverted, isAngio }: Start): Promise<vo
   store = { grid, voxels }
   await fillGraphics()
   isReady = true
-  tell({ type: 'ready', range, highest: painter!.textures.highest() })
+  tell({ type: 'ready', range, highest: painter!.textures.highest(), isHounsfield: !isMr && hasNegative(voxels) })
   noteChange()
 }
 

@@ -4,6 +4,12 @@ import type { Voxels } from '#shared/images/voxel-type.ts'
 
 export type VoxelStore = { readonly grid: VolumeGrid; readonly voxels: Voxels; readonly removed?: Uint8Array }
 
+/** Air has Hounsfield units far below 0, and there is some in every volume. */
+export function hasNegative(voxels: Voxels): boolean {
+  for (let at = 0; at < voxels.length; at++) if (voxels[at]! < 0) return true
+  return false
+}
+
 const STRONGEST_SIGNAL = 4096
 
 /**
