@@ -102,7 +102,7 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
   await drag([40, 33], [40, 63])
   // Both lengths can be read where the diameters end side by side.
   await drag([40, 63], [60, 48])
-  const [a, b] = await page.locator('[data-qa="lesions"] text').evaluateAll((labels) => labels.map((label) => label.getBoundingClientRect().y))
+  const [a, b] = await page.locator('.svg-layer text', { hasText: /^[AB] / }).evaluateAll((labels) => labels.map((label) => label.getBoundingClientRect().y))
   expect(Math.abs(a! - b!)).toBeGreaterThan(12)
   await page.keyboard.press('Control+z')
   await goTo(12)

@@ -160,7 +160,7 @@ it.each([[1, 1], [1, 2], [2, 0.5], [2, 1], [2, 2]])('puts drawings where they be
     const { canvas, fromViewport } = imaging.drawImage('cell', { width: width * scale, height: height * scale, scale })!
     const context = canvas.getContext('2d')!
     context.setTransform(fromViewport)
-    await imaging.drawSvg(context, imaging.annotationsPicture('cell', { tools: ['Length'], scale: false })!)
+    await imaging.drawSvg(context, imaging.annotationsPicture('cell', { tools: new Set(['Length']), features: false })!)
     // The centre of a pixel lies at half of the next one.
     return [9.5, 11.5, 39.5, 41.5].map((column) => {
       const [x, y] = view.placeOfPixel(column, 20.5)!
@@ -182,7 +182,7 @@ it('has no letter on a figure: the figure stands elsewhere than on screen, which
     const words = layer.querySelector('text')!.getBoundingClientRect()
     const before = placeIn(layer)
     const letter = { x: before.e + words.width / 2, y: before.f, width: 10, height: 16 }
-    const picture = imaging.annotationsPicture('cell', { tools: ['Length'], scale: false, covers: [letter] })!
+    const picture = imaging.annotationsPicture('cell', { tools: new Set(['Length']), features: false, covers: [letter] })!
     document.body.append(picture)
     const { x, y, width, height } = picture.querySelector('text')!.getBBox()
     const { e, f } = placeIn(picture)

@@ -5,7 +5,8 @@ import { rightOf, type ViewCamera } from './view-camera.ts'
 export type Point = readonly [x: number, y: number]
 export type Size = { readonly width: number; readonly height: number }
 
-export const distanceInView = ([x, y]: Point, [toX, toY]: Point): number => Math.hypot(toX - x, toY - y)
+/** This is asked for very many places, and `Math.hypot` takes ten times as long. */
+export const distanceInView = ([x, y]: Point, [toX, toY]: Point): number => Math.sqrt((toX - x) ** 2 + (toY - y) ** 2)
 
 /** How far a place lies from the line between two others, whose ends count as places of the line. */
 export function distanceToLine(place: Point, from: Point, to: Point): number {

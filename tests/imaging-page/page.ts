@@ -27,13 +27,13 @@ const greyAt = ([x, y]: readonly [number, number]) => {
 function drawLength(...points: (readonly [number, number, number])[]): void {
   imaging.attachViewportTools('cell')
   imaging.bindTools('cell', new Map())
-  imaging.exchangeAnnotations([], [
-    {
-      annotationUID: 'line',
-      metadata: { toolName: 'Length', referencedImageId: imaging.cellView('cell')!.imageId()!, viewPlaneNormal: [0, 0, -1], viewUp: [0, -1, 0] },
-      data: { handles: { points, activeHandleIndex: null, textBox: { hasMoved: false } }, cachedStats: {} },
-    } as never,
-  ])
+  const line = {
+    annotationUID: 'line',
+    metadata: { toolName: 'Length', referencedImageId: imaging.cellView('cell')!.imageId()!, viewPlaneNormal: [0, 0, -1], viewUp: [0, -1, 0] },
+    data: { handles: { points, activeHandleIndex: null, textBox: { hasMoved: false } }, cachedStats: {} },
+  } as never
+  imaging.markFinished([line])
+  imaging.exchangeAnnotations([], [line])
 }
 
 const page = { ...imaging, tools, show, greyAt, showParts, drawLength }

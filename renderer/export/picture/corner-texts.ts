@@ -30,10 +30,13 @@ function linesToStepDown(left: readonly Line[], right: readonly Line[], fit: (on
   return steps < 0 ? left.length : steps
 }
 
+/** In pixels of a picture of this width. */
+export const cornerTextSize = (width: number): number => Math.max(10, Math.round(width / 120))
+
 /** Finds the places of the texts. They are drawn later, on top of all else. */
 export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): PlacedTexts {
   const { width, height } = context.canvas
-  const fontSize = Math.max(10, Math.round(width / 120))
+  const fontSize = cornerTextSize(width)
   const lineHeight = fontSize * LINE_HEIGHT
   const margin = Math.max(10, Math.round(width * 0.012))
   const left = margin + Math.round(width * 0.08)

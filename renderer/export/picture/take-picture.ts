@@ -1,10 +1,11 @@
 /** Takes a picture of a cell: the image, and on it drawings, scale and texts as far as the user wants them. */
+import type { Box } from '#shared/geometry/box.ts'
 import {
-  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type Box, type ImagePicture, type PictureContent, type PictureSize,
+  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
 import { sidesInCell } from '../../viewer/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
-import { placeCornerTexts } from './corner-texts.ts'
+import { cornerTextSize, placeCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
 import { placeSideLetters, type TextBox } from './side-letters.ts'
 
@@ -56,6 +57,7 @@ export async function takePicture(
     scale: params.includeScaleOverlay,
     isAnonymous: anonymize,
     covers: texts?.covers,
+    textPx: cornerTextSize(context.canvas.width) / image!.fromViewport.a,
   }
   const layers = pictureLayers(viewportId).map(({ above, take }) => ({ isAboveTexts: above === 'texts', paint: take(content) }))
 

@@ -36,6 +36,15 @@ export function awaitWords(viewportId: string, finish: () => void): () => void {
   return () => void waiting.delete(viewportId)
 }
 
+/** The finished drawing that the hand is changing. */
+let held: Annotation | undefined
+
+/** Whether the user has begun this drawing and not finished it yet. */
+export const isBeingDrawn = (annotation: Annotation): boolean => begun.has(annotation)
+
+/** Whether the user is just making or changing this drawing. */
+export const isInHand = (annotation: Annotation): boolean => isBeingDrawn(annotation) || annotation === held
+
 const elementOf = (viewportId: string) => getEnabledElementByViewportId(viewportId)?.viewport.element
 
 export const unfinishedOn = (viewportId: string): Annotation[] => [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
@@ -160,6 +169,7 @@ function noteRest(): void {
   queueMicrotask(() => {
     if (state.isInteractingWithTool) return
     stillDrawn = undefined
+    held = undefined
     tellLetGo?.()
     tellLetGo = undefined
   })
@@ -169,6 +179,7 @@ function noteRest(): void {
 function followHands(): void {
   Object.assign(AnnotationTool.prototype, {
     createMemo(_element: HTMLDivElement, annotation: Annotation) {
+      held = annotation
       if (finished.has(annotation) && annotation !== stillDrawn) tellLetGo ??= holdAnnotation(annotation)
     },
     doneEditMemo: noteRest,

@@ -1,60 +1,69 @@
 /** A picture of what chosen tools have drawn on the image that a viewport shows at this moment. */
 import { getEnabledElementByViewportId } from '@cornerstonejs/core'
-import { drawing, Enums, ToolGroupManager, type Types } from '@cornerstonejs/tools'
-import { redrawAnnotations } from '../annotations/annotations.ts'
-import type { Box } from '../annotations/place-beside.ts'
-import { takenSoFar } from '../annotations/text-places.ts'
-import { ScaleOverlayTool } from '../tools/scale-overlay-tool.ts'
+import { AnnotationDisplayTool, Enums, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { isBeingDrawn } from '../annotations/annotation-events.ts'
+import { annotationsOfViewport } from '../annotations/annotations.ts'
+import { textsOf, type InPicture } from '../texts/text-pass.ts'
 
-type Tool = { renderAnnotation?(element: unknown, drawing: Types.SVGDrawingHelper): unknown }
+type Tool = { renderAnnotation?(element: unknown, drawing: Types.SVGDrawingHelper): unknown; getStyle?: AnnotationDisplayTool['getStyle'] }
 
-type Wanted = {
-  /** The tools, by the toolkit's names. */
-  readonly tools: readonly string[]
-  readonly scale: boolean
-  /** What will lie on the drawings. Absent where the texts are to stand as they do on screen. */
-  readonly covers?: readonly Box[]
+/** Has the tool draw as if no drawing were selected or under the pointer. */
+function drawAtRest(tool: Tool, draw: () => void): void {
+  const { getStyle } = AnnotationDisplayTool.prototype
+  tool.getStyle = (property, specifications) => getStyle.call(tool, property, specifications, undefined)
+  try {
+    draw()
+  } finally {
+    delete tool.getStyle
+  }
 }
 
-/** The picture is as large as the viewport, in px. Answers undefined when the chosen tools have drawn nothing there. */
-export function annotationsPicture(viewportId: string, { tools, scale, covers }: Wanted): SVGSVGElement | undefined {
+/** Hides the rings round the ends under the pointer. Answers the function that brings them back. */
+function hideRings(viewportId: string): () => void {
+  const rings = annotationsOfViewport(viewportId).flatMap(({ data: { handles } }) => (handles ? [{ handles, index: handles.activeHandleIndex }] : []))
+  for (const { handles } of rings) handles.activeHandleIndex = null
+  return () => {
+    for (const { handles, index } of rings) handles.activeHandleIndex = index
+  }
+}
+
+/**
+ * The picture is as large as the viewport, in px. Answers undefined when the chosen tools have drawn nothing there. It is drawn into a
+ * layer of its own, so that the screen stays as it is, and what the picture leaves out pushes no text away.
+ */
+export function annotationsPicture(viewportId: string, wanted: InPicture): SVGSVGElement | undefined {
   const enabled = getEnabledElementByViewportId(viewportId)
   const group = enabled && ToolGroupManager.getToolGroupForViewport(viewportId, enabled.renderingEngineId)
   const layer = enabled?.viewport.element.querySelector<SVGSVGElement>('.svg-layer')
   if (!group || !layer) return undefined
 
-  const wanted = new Set(scale ? [...tools, ScaleOverlayTool.toolName] : tools)
-  const nodes = new Set<Element>()
-  // The toolkit would draw for a new image only with the next animation frame. All tools must draw here, since their
-  // texts make way for each other.
-  drawing.draw(enabled.viewport.element, (helper: Types.SVGDrawingHelper) => {
-    let isWanted = false
-    const note = (node: Element | undefined) => node && isWanted && nodes.add(node)
-    const noting: Types.SVGDrawingHelper = {
-      ...helper,
-      appendNode(node, key) {
-        note(node)
-        helper.appendNode(node, key)
-      },
-      setNodeTouched(key) {
-        note(helper.getSvgNode(key))
-        helper.setNodeTouched(key)
-      },
-    }
-    takenSoFar(noting, viewportId, covers)
-    for (const name of Object.keys(group.toolOptions)) {
-      if (group.getToolOptions(name)?.mode === Enums.ToolModes.Disabled) continue
-      isWanted = wanted.has(name)
-      const tool = group.getToolInstance(name) as Tool
-      tool.renderAnnotation?.(enabled, noting)
-    }
-  })
-  // On screen, other things may lie on the drawings.
-  if (covers) redrawAnnotations(viewportId)
-  if (nodes.size === 0) return undefined
-
   const svg = layer.cloneNode() as SVGSVGElement
-  svg.setAttribute('viewBox', `0 0 ${enabled.viewport.element.clientWidth} ${enabled.viewport.element.clientHeight}`)
-  for (const child of layer.children) if (child.localName === 'defs' || nodes.has(child)) svg.append(child.cloneNode(true))
-  return svg
+  const { clientWidth, clientHeight } = enabled.viewport.element
+  svg.setAttribute('viewBox', `0 0 ${clientWidth} ${clientHeight}`)
+  const definitions = layer.querySelector('defs')
+  if (definitions) svg.append(definitions.cloneNode(true))
+  const unfinished = annotationsOfViewport(viewportId).filter(isBeingDrawn).map(({ annotationUID }) => `${annotationUID}::`)
+  const nodes = new Map<string, SVGElement>()
+  const drawing: Types.SVGDrawingHelper = {
+    svgLayerElement: svg as unknown as HTMLDivElement,
+    svgNodeCacheForCanvas: {},
+    getSvgNode: (key) => nodes.get(key) as SVGGElement | undefined,
+    appendNode(node, key) {
+      if (unfinished.some((id) => key.startsWith(id))) return
+      nodes.set(key, node)
+      svg.append(node)
+    },
+    setNodeTouched: () => {},
+    clearUntouched: () => {},
+  }
+  textsOf(drawing, enabled.viewport, wanted)
+  const bringRingsBack = hideRings(viewportId)
+  for (const name of Object.keys(group.toolOptions)) {
+    if (group.getToolOptions(name)?.mode === Enums.ToolModes.Disabled || wanted.tools?.has(name) === false) continue
+    const tool = group.getToolInstance(name) as Tool
+    drawAtRest(tool, () => tool.renderAnnotation?.(enabled, drawing))
+  }
+  drawing.clearUntouched()
+  bringRingsBack()
+  return nodes.size > 0 ? svg : undefined
 }

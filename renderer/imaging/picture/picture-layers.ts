@@ -3,7 +3,7 @@
  * layer must not copy what the page has painted: the image may have changed just before, and the page is painted much
  * later.
  */
-import type { Box } from '../annotations/place-beside.ts'
+import type { Box } from '#shared/geometry/box.ts'
 
 export type PictureContent = {
   readonly measurements: boolean
@@ -11,6 +11,8 @@ export type PictureContent = {
   readonly scale: boolean
   /** The picture must not tell whose it is: it may hold no free text, and nothing from the file that may hold some. */
   readonly isAnonymous: boolean
+  /** The size of the texts in the corners, in px of the viewport. */
+  readonly textPx?: number
   /** Where letters and texts will lie on the layers, in px of the viewport. Absent where there will be none. */
   readonly covers?: readonly Box[]
 }

@@ -1,7 +1,7 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
-import { annotation, drawing, LabelTool, type Types } from '@cornerstonejs/tools'
-import { sizeOfLines } from '../annotations/text-lines.ts'
-import { keepReadable, linesIn, takenSoFar } from '../annotations/text-places.ts'
+import { annotation, LabelTool, type Types } from '@cornerstonejs/tools'
+import { textsOf } from '../texts/text-pass.ts'
+import { textStyleOf } from '../texts/tool-texts.ts'
 
 /**
  * Wraps long labels and lets them be grabbed anywhere. In the toolkit's own tool long words run out of the cell. A
@@ -24,22 +24,15 @@ export class TextLabelTool extends LabelTool {
 
   override renderAnnotation = ({ viewport }: CoreTypes.IEnabledElement, svg: Types.SVGDrawingHelper): boolean => {
     const { element, id: viewportId } = viewport
-    const all = annotation.state.getAnnotations(TextLabelTool.toolName, element)
-    const { covers, texts } = takenSoFar(svg, viewportId)
-    const labels = this.filterInteractableAnnotationsForElement(element, all) ?? []
+    const texts = textsOf(svg, viewport)
+    const labels = this.filterInteractableAnnotationsForElement(element, annotation.state.getAnnotations(TextLabelTool.toolName, element)) ?? []
     for (const label of labels) {
       const { annotationUID = '', data: { label: words, handles } } = label
       const point = handles?.points?.[0]
       if (!words || !point) continue
       const { toolGroupId, toolName } = this
       const style = this.getLinkedTextBoxStyle({ toolGroupId, toolName, viewportId, annotationUID }, label)
-      const fontSize = String(style.fontSize)
-      const lines = linesIn(element, words, fontSize)
-      const [left, top] = viewport.worldToCanvas(point)
-      const place = keepReadable({ x: left, y: top, ...sizeOfLines(lines, fontSize) }, element, covers)
-      if (!place) continue
-      texts.push(place)
-      drawing.drawTextBox(svg, annotationUID, '1', lines, [place.x, place.y], { ...style, padding: 0 })
+      texts.push({ id: annotationUID, corner: viewport.worldToCanvas(point), texts: [words], style: textStyleOf(style) })
     }
     return labels.length > 0
   }

@@ -3,7 +3,7 @@ import { addTool, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupMana
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
-import { holdWords } from '../annotations/hold-words.ts'
+import { holdWords } from '../texts/hold-words.ts'
 import { leaveDrawingsToLeftButton } from './other-buttons.ts'
 import { areEndsLoose } from './press-on-drawing.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'

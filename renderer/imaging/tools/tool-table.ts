@@ -14,8 +14,9 @@ import { ScaleOverlayTool } from './scale-overlay-tool.ts'
 import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { TextLabelTool } from './text-label-tool.ts'
 import { ValueProbeTool } from './value-probe-tool.ts'
-import { keepTextsClose } from '../annotations/text-places.ts'
 import { WindowDragTool } from './window-drag-tool.ts'
+import { followHand } from '../texts/text-pass.ts'
+import { keepTextsClose } from '../texts/tool-texts.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
 /** The tools, by the names that the toolkit gives to their drawings. */
@@ -68,6 +69,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 
 for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()
+followHand()
 followPresses()
 followOtherButtons()
 followIdleClicks()

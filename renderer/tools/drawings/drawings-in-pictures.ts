@@ -6,13 +6,15 @@ const toolkitNames = (...sections: readonly string[]) =>
 
 const MEASUREMENTS = toolkitNames('measure', 'shapes', 'draw')
 const LABELS = toolkitNames('annotate')
+const SCALE = ['ScaleOverlay']
 
 /** Makes exported pictures of this viewport show its drawings. Answers the function that ends it. */
 export function putDrawingsIntoPictures(viewportId: string): () => void {
   return addPictureLayer(viewportId, {
     above: 'image',
-    take({ measurements, labels, scale, covers }) {
-      const svg = annotationsPicture(viewportId, { tools: [...(measurements ? MEASUREMENTS : []), ...(labels ? LABELS : [])], scale, covers })
+    take({ measurements, labels, scale, covers, textPx }) {
+      const tools = new Set([...(measurements ? MEASUREMENTS : []), ...(labels ? LABELS : []), ...(scale ? SCALE : [])])
+      const svg = annotationsPicture(viewportId, { tools, features: measurements, covers, textPx })
       return svg && ((context) => drawSvg(context, svg))
     },
   })

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { addPictureLayer, drawSvg, followPictures, getEnabledViewport } from '../../imaging/index.ts'
+import { addPictureLayer, drawSvg, followPictures, getEnabledViewport, placeTextsOf, redrawAnnotations } from '../../imaging/index.ts'
 import { BRUSH_SIZE_STEP_MM } from '../../lesions/index.ts'
 import { endAll, useKeys } from '../../ui/index.ts'
 import { useLesions, useMeasuredCell, usePen } from '../measured/use-measured-cell.ts'
@@ -70,6 +70,8 @@ function Drawings({ element, isOpen, saved }: LesionLayerProps & { readonly elem
     hand = isOpen ? followHand(cell, element, picture.draw) : undefined
     const stop = endAll([
       () => hand?.stop(),
+      placeTextsOf(viewportId, { drawings: picture.drawings, isInPictures: true }),
+      cell.lesions.subscribe(() => redrawAnnotations(viewportId)),
       followPictures(viewportId, picture.draw),
       cell.lesions.subscribe(picture.draw),
       cell.listed.subscribe(picture.draw),
@@ -77,8 +79,8 @@ function Drawings({ element, isOpen, saved }: LesionLayerProps & { readonly elem
       followGhosts(cell, picture.refresh),
       addPictureLayer(viewportId, {
         above: 'drawings',
-        take({ measurements, covers }) {
-          const svg = measurements ? picture.copy(covers) : undefined
+        take({ measurements }) {
+          const svg = measurements ? picture.copy() : undefined
           return svg && ((context) => drawSvg(context, svg))
         },
       }),

@@ -2,14 +2,15 @@
  * Draws the lesions over the image. Shapes are made once for each image. When the image is moved or zoomed, a transform
  * takes them along.
  */
-import { distanceInView } from '#shared/geometry/view-place.ts'
-import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { coversOn, keepReadable, sizeOfLines, stackView, type Box, type CellView } from '../../imaging/index.ts'
+import { boxAround } from '#shared/geometry/box.ts'
+import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
+import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { lineAround, lineThrough, stackView, thinned, type CellView, type FeatureDrawing } from '../../imaging/index.ts'
 import { formatMeasured, i18n } from '../../ui/index.ts'
 import { setAttribute, svgElement } from '../../viewer/index.ts'
 import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import type { HandOnImage } from './follow-hand.ts'
-import { labelsOn, outlineFill, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
+import { labelsOn, outlineFill, ringsOn, savedShapesOn, shapesOn, type LineLabel, type Shape } from './lesion-shapes.ts'
 import { imageOnScreen, placeAt } from './place.ts'
 import { ADDS, TAKES } from './strokes.ts'
 
@@ -35,40 +36,35 @@ function matrixOf(view: CellView): string | undefined {
   return `matrix(${[(right[0] - x) / SIDE, (right[1] - y) / SIDE, (below[0] - x) / SIDE, (below[1] - y) / SIDE, x, y].join(' ')})`
 }
 
-const LABEL_PX = 13
-const LABEL_WEIGHT = 600
-
-/** Adds the place of the label to those that are taken, since labels that lie on each other read as another length. */
-function labelOf({ line, axis, mm, color }: LineLabel, view: CellView, cell: Element, taken: Box[]): SVGElement[] {
-  const ends = [line.from, line.to].map((end) => view.placeOfPixel(...end))
-  const right = ends.flatMap((end) => (end ? [end] : [])).toSorted((a, b) => b[0] - a[0])[0]
-  if (!right) return []
-  const paint = { 'font-family': 'system-ui, sans-serif', 'font-size': LABEL_PX, 'font-weight': LABEL_WEIGHT, fill: `color-mix(in srgb, ${color} 45%, white)`, stroke: '#000', 'stroke-width': 3, 'paint-order': 'stroke' }
-  const text = mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`
-  const size = sizeOfLines([text], `${LABEL_PX}px`, LABEL_WEIGHT)
-  const place = keepReadable({ x: right[0] + 8, y: right[1] + 4 - LABEL_PX, ...size }, cell, taken)
-  if (!place) return []
-  taken.push(place)
-  return [svgElement('text', { x: place.x, y: place.y + LABEL_PX, ...paint }, [text])]
+/** The length of a line, which stands beside its right end. */
+function lengthText({ axis, mm, color }: LineLabel, ends: readonly Point[]): FeatureDrawing['text'] {
+  const [right] = ends.toSorted((a, b) => b[0] - a[0])
+  return {
+    texts: [mm === undefined ? axis.toUpperCase() : `${axis.toUpperCase()} ${formatMeasured(mm)} mm`],
+    style: { fontPx: 13, weight: 600, color: `color-mix(in srgb, ${color} 45%, white)` },
+    at: boxAround([right!]),
+  }
 }
 
 export type LesionPicture = {
   draw(): void
   /** Shows these saved lesions beside those of the cell. */
   showSaved(records: readonly VolumeResultRecord[]): void
-  /** A copy of the lesions on screen, for a picture of the cell on which other things may lie. */
-  copy(covers?: readonly Box[]): SVGSVGElement | undefined
+  /** What is drawn on the image, with the texts that belong to it. */
+  drawings(): readonly FeatureDrawing[]
+  /** A copy of the lesions on screen, for a picture of the cell. */
+  copy(): SVGSVGElement | undefined
   /** Draws everything anew, after something other than the lesions has changed. */
   refresh(): void
 }
 
 export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen }: Options, hand: () => HandOnImage | undefined): LesionPicture {
-  const [drawn, begun, texts] = ['g', 'g', 'g'].map((tag) => svgElement(tag, {})) as [SVGElement, SVGElement, SVGElement]
-  svg.replaceChildren(drawn, begun, texts)
+  const [drawn, begun, brush] = ['g', 'g', 'g'].map((tag) => svgElement(tag, {})) as [SVGElement, SVGElement, SVGElement]
+  svg.replaceChildren(drawn, begun, brush)
   let before: readonly unknown[] = []
   let saved: readonly VolumeResultRecord[] = []
 
-  const draw = (covers?: readonly Box[]) => {
+  const draw = () => {
     const view = stackView(cell.viewportId)
     const shown = imageOnScreen(cell)
     const matrix = view && shown && matrixOf(view)
@@ -83,9 +79,25 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen }: Option
     }
     for (const group of [drawn, begun]) setAttribute(group, 'transform', matrix)
     begun.replaceChildren(...(hand()?.draft(uid) ?? []).map(elementOf))
-    const labels = labelsOn(uid, state)
-    const taken = labels.length > 0 ? [...(covers ?? coversOn(cell.viewportId))] : []
-    texts.replaceChildren(...labels.flatMap((label) => labelOf(label, view, svg, taken)), ...brushOf(view))
+    brush.replaceChildren(...brushOf(view))
+  }
+
+  /** The lines on screen, with their lengths. What the hand has not finished moves no text. */
+  const drawings = (): readonly FeatureDrawing[] => {
+    const [view, shown] = [stackView(cell.viewportId), imageOnScreen(cell)]
+    if (!view || !shown) return []
+    const state = measuredIn(cell)
+    const onScreen = (points: Polygon) => thinned(points).flatMap(([x, y]) => {
+      const place = view.placeOfPixel(x, y)
+      return place ? [place] : []
+    })
+    return [
+      ...ringsOn(shown.uid, state, saved).map((ring, index) => ({ id: `ring ${index}`, ...lineAround(onScreen(ring)) })),
+      ...labelsOn(shown.uid, state).map((label, index) => {
+        const ends = onScreen([label.line.from, label.line.to])
+        return { id: `length ${index}`, ...lineThrough(ends), text: lengthText(label, ends) }
+      }),
+    ]
   }
 
   /** The brush is drawn as large as what it paints. Its size is fixed in mm. */
@@ -107,7 +119,8 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen }: Option
   }
 
   return {
-    draw: () => draw(),
+    draw,
+    drawings,
     showSaved(records) {
       saved = records
       draw()
@@ -116,13 +129,11 @@ export function createLesionPicture(svg: SVGSVGElement, { cell, isOpen }: Option
       before = []
       draw()
     },
-    copy(covers) {
-      draw(covers)
+    copy() {
+      draw()
       if (svg.hasAttribute('hidden') || drawn.childElementCount === 0) return undefined
       const { clientWidth, clientHeight } = svg
-      const labels = texts.querySelectorAll('text')
-      const parts = [drawn.cloneNode(true), ...[...labels].map((label) => label.cloneNode(true))]
-      return svgElement('svg', { viewBox: `0 0 ${clientWidth} ${clientHeight}` }, parts) as SVGSVGElement
+      return svgElement('svg', { viewBox: `0 0 ${clientWidth} ${clientHeight}` }, [drawn.cloneNode(true)]) as SVGSVGElement
     },
   }
 }

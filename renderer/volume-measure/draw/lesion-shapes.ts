@@ -28,13 +28,18 @@ const closedPath = (ring: Polygon) => `${openPath(ring)}Z`
 /** A path without length. Drawn with round ends it is a dot that has the same size at any zoom. */
 export const dot = ([x, y]: readonly [number, number]): string => `M${x} ${y}h0`
 
-/** The paths of regions. They stay valid, since a region is never changed in place. */
-const paths = new WeakMap<Region, string>()
+type Outline = { readonly path: string; readonly rings: readonly Polygon[] }
 
-function pathOf(region: Region): string {
-  const path = paths.get(region) ?? piecesOf(region).flatMap(({ outer, holes }) => [outer, ...holes].map(closedPath)).join('')
-  paths.set(region, path)
-  return path
+/** The outlines of regions. They stay valid, since a region is never changed in place. */
+const outlines = new WeakMap<Region, Outline>()
+
+function outlineOf(region: Region): Outline {
+  const known = outlines.get(region)
+  if (known) return known
+  const rings = piecesOf(region).flatMap(({ outer, holes }) => [outer, ...holes])
+  const outline = { path: rings.map(closedPath).join(''), rings }
+  outlines.set(region, outline)
+  return outline
 }
 
 const GHOST: Paint = { fill: 'rgba(45, 212, 191, 0.12)', stroke: '#2dd4bf', 'stroke-width': 2, 'stroke-dasharray': '6 4' }
@@ -70,8 +75,8 @@ function shapesOf(lesion: Lesion, image: ImageUid, { activeId, stack }: Measured
     ]
   })
   return [
-    ...(region ? [{ path: pathOf(region), paint: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
-    ...(ghost ? [{ path: pathOf(ghost), ...(isActive ? { paint: GHOST, takes: 'ghost' as const } : { paint: ghostOfOther(color) }) }] : []),
+    ...(region ? [{ path: outlineOf(region).path, paint: { fill: color, 'fill-opacity': fill, stroke: color, 'stroke-width': isActive ? 1.5 : 1 } }] : []),
+    ...(ghost ? [{ path: outlineOf(ghost).path, ...(isActive ? { paint: GHOST, takes: 'ghost' as const } : { paint: ghostOfOther(color) }) }] : []),
     ...lines,
   ]
 }
@@ -90,3 +95,12 @@ export const labelsOn = (image: ImageUid, { lesions, stack }: Measured): readonl
     const line = drawing.lines[axis]
     return line?.image === image ? [{ line, axis, mm: lengthOf(line, stack), color }] : []
   }))
+
+/** The outlines on the image, which no text must cross. */
+export const ringsOn = (image: ImageUid, { lesions }: Measured, saved: readonly VolumeResultRecord[]): readonly Polygon[] => [
+  ...lesions.flatMap(({ drawing }) => {
+    const region = drawing.regions.get(image)
+    return region ? outlineOf(region).rings : []
+  }),
+  ...saved.flatMap(({ outlines: own }) => own.filter(({ sopInstanceUID }) => sopInstanceUID === image).flatMap(({ outer, holes }) => [outer, ...holes])),
+]

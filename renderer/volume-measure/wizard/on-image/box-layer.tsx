@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, type PointerEvent } from 'react'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
-import { cellView, followPictures } from '../../../imaging/index.ts'
+import { cellView, followPictures, lineAround, placeTextsOf } from '../../../imaging/index.ts'
 import { matrixOfImage } from '../../../viewer/index.ts'
 import { placeAt } from '../../draw/place.ts'
 import type { MeasuredCell } from '../../measured/measured-cell.ts'
@@ -29,6 +29,19 @@ export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
     follow()
     return followPictures(cell.viewportId, follow)
   }, [cell])
+
+  useLayoutEffect(() => placeTextsOf(cell.viewportId, {
+    drawings() {
+      const view = cellView(cell.viewportId)
+      const { x0, y0, x1, y1 } = box
+      const corners = ([[x0, y0], [x1, y0], [x1, y1], [x0, y1]] as const).flatMap((corner) => {
+        const place = view?.placeOfPixel(...corner)
+        return place ? [place] : []
+      })
+      return [{ id: 'limit box', lines: lineAround(corners).lines, regions: [] }]
+    },
+    isInPictures: false,
+  }), [cell, box])
 
   const ordered = normalizeBox(box)
   const { x0, y0, x1, y1 } = ordered

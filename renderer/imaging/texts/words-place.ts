@@ -4,7 +4,7 @@
  */
 import { along, midpoint, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointsOf } from '../measure/outline.ts'
-import type { Annotation } from './annotations.ts'
+import type { Annotation } from '../annotations/annotations.ts'
 
 /** Noted on a drawing: the way to the middle of its words from the place that they are tied to. */
 type OnDrawing = { readonly wordsWay?: Vector3 }

@@ -1,9 +1,9 @@
 import { getEnabledElement } from '@cornerstonejs/core'
 import { Enums, state, type Types } from '@cornerstonejs/tools'
 import { along, type Vector3 } from '#shared/geometry/vectors.ts'
-import { holdAnnotation } from './annotation-events.ts'
-import { redrawAnnotations, type Annotation } from './annotations.ts'
-import { wordsIn } from './text-places.ts'
+import { holdAnnotation } from '../annotations/annotation-events.ts'
+import { redrawAnnotations, type Annotation } from '../annotations/annotations.ts'
+import { wordsIn } from './tool-texts.ts'
 import { putWords, wordsPlaceOf } from './words-place.ts'
 
 const { MOUSE_DRAG, MOUSE_UP, MOUSE_CLICK, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events

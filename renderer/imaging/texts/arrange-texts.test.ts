@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { arrangeTexts, type PlacedText, type Scene, type Text } from './arrange-texts.ts'
+import { lineThrough, type Drawn } from './drawn-lines.ts'
+
+const upright = (x: number, from = 100, to = 300): Drawn => lineThrough([[x, from], [x, to]])
+const SIZE = { width: 60, height: 20 }
+const text = (id: string, more: Partial<Text> = {}): Text => ({ id, inLines: () => ({ lines: [id], size: SIZE }), ...more })
+
+const sceneOf = (drawings: Readonly<Record<string, Drawn>>, more: Partial<Scene> = {}): Scene => ({
+  cell: { width: 800, height: 600 }, rooms: [{ x: 0, y: 0, width: 800, height: 600 }], covers: [], panels: [], drawings: new Map(Object.entries(drawings)), ...more,
+})
+
+/** Where the texts stand, by the ids of their drawings. */
+function places(scene: Scene, asked: readonly Text[], kept?: (text: Text) => PlacedText | undefined) {
+  return Object.fromEntries([...arrangeTexts(scene, asked, kept).placed].map(([{ id }, { box, isDoubtful }]) => [id, [box.x, box.y, isDoubtful]]))
+}
+
+test('each figure stands on its own side of two lines that are close together', () => {
+  expect(places(sceneOf({ a: upright(300), b: upright(320) }), [text('a'), text('b')])).toEqual({ a: [232, 190, false], b: [328, 190, false] })
+})
+
+test('a text between lines stands apart from them, and a line leads to its drawing', () => {
+  const lines = Object.fromEntries([260, 280, 300, 320, 340].map((x) => [String(x), upright(x, 0, 600)]))
+  expect(places(sceneOf(lines), [text('300')])['300']).toEqual([expect.any(Number), expect.any(Number), true])
+})
+
+test.each<readonly [string, Drawn, Partial<Scene>]>([
+  ['beside the view', upright(-20), {}],
+  ['under a panel', upright(300), { panels: [{ x: 200, y: 50, width: 200, height: 400 }] }],
+  ['all but beside the view', upright(300, -200, 5), {}],
+])('a drawing %s has no text there, also if the user had moved it', (_, drawn, more) => {
+  expect(places(sceneOf({ a: drawn }, more), [text('a', { wanted: [500, 300] })])).toEqual({})
+})
+
+test('a text that the user has moved comes back when its place lies outside', () => {
+  expect(places(sceneOf({ a: upright(300) }), [text('a', { wanted: [400, 900] })])).toEqual({ a: [308, 190, false] })
+})
+
+test('what is being drawn moves no text, and makes way itself', () => {
+  const drawings = { a: upright(300), b: upright(320) }
+  expect(places(sceneOf(drawings), [text('b', { isInHand: true }), text('a')])).toEqual({ a: [308, 190, false], b: [expect.any(Number), expect.any(Number), false] })
+})
+
+test('a text stays where it was unless something covers it now', () => {
+  const before: PlacedText = { lines: ['a'], widest: Infinity, box: { x: 200, y: 50, ...SIZE }, towards: 'end', isDoubtful: false }
+  const scene = sceneOf({ a: upright(300) })
+  expect(places(scene, [text('a')], () => before)).toEqual({ a: [200, 50, false] })
+  expect(places({ ...scene, covers: [before.box] }, [text('a')], () => before)).toEqual({ a: [308, 190, false] })
+})

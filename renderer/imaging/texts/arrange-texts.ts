@@ -1,0 +1,133 @@
+/** Finds the places of all texts on an image. All places are in px of the cell. */
+import { boxAt, isInside, overlap, type Box } from '#shared/geometry/box.ts'
+import type { Line } from '#shared/geometry/clip-line.ts'
+import type { Point, Size } from '#shared/geometry/view-place.ts'
+import { linesInSight, wayTo, type Drawn } from './drawn-lines.ts'
+import { isClearlyOf, placeAnywhere, placeApart, placeBeside, placeClosely, placeNear, type Rule, type Surroundings } from './place-beside.ts'
+
+export type Text = {
+  /** The id of its drawing. */
+  readonly id: string
+  /** The upper left corner of a text that is a drawing by itself. */
+  readonly corner?: Point
+  /** The lines of the drawing that it belongs to. Absent where these are all. */
+  readonly part?: readonly Line[]
+  /** What it stands beside if it can. Absent where that is the whole drawing. */
+  readonly at?: Box
+  /** What else it must not cover. */
+  readonly keepsOff?: readonly Box[]
+  /** Where the user has put its middle. */
+  readonly wanted?: Point
+  /** The drawing is just being made or changed. */
+  readonly isInHand?: boolean
+  /** Breaks the text into lines of at most this width. */
+  inLines(widest: number): { readonly lines: readonly string[]; readonly size: Size }
+}
+
+export type PlacedText = {
+  readonly lines: readonly string[]
+  /** How wide the lines might have been. */
+  readonly widest: number
+  readonly box: Box
+  /** The side of the text on which its drawing is. */
+  readonly towards: 'start' | 'middle' | 'end'
+  /** Leads to its drawing, if it has one. */
+  readonly way?: Line
+  /** Somebody could take the text for that of another drawing. */
+  readonly isDoubtful: boolean
+}
+
+export type Scene = {
+  readonly cell: Size
+  /** The areas for texts, the best one first. */
+  readonly rooms: readonly Box[]
+  readonly covers: readonly Box[]
+  /** What lies under these covers cannot be seen at all. */
+  readonly panels: readonly Box[]
+  /** By their ids. */
+  readonly drawings: ReadonlyMap<string, Drawn>
+}
+
+type Arrangement<Asked> = {
+  readonly placed: ReadonlyMap<Asked, PlacedText>
+  /** There is no good place for some text. */
+  readonly isCramped: boolean
+  /** There is none at all. */
+  readonly isShort: boolean
+}
+
+/** How wide the lines of a text may be. They are narrow where it has no place otherwise. */
+const WIDTHS = [Infinity, 160, 100] as const
+
+/** How a place is looked for, one way after the other. Those at the end are for a crowded image. */
+const ATTEMPTS: readonly (readonly [rule: Rule, widest: number, isGood: boolean])[] = [
+  ...WIDTHS.flatMap((widest) => [[placeBeside, widest, true], [placeApart, widest, true]] as const),
+  ...[placeClosely, placeAnywhere].flatMap((rule) => WIDTHS.map((widest) => [rule, widest, false] as const)),
+]
+
+/** Two texts in one line need this much between them, or they read as one. */
+const BETWEEN_PX = 12
+
+const withGap = ({ x, width, ...box }: Box): Box => ({ ...box, x: x - BETWEEN_PX, width: width + 2 * BETWEEN_PX })
+
+/**
+ * Finds a place for each text whose drawing is in sight. Where `kept` answers one, the text stays there if it can. So that nothing jumps
+ * while the user draws, a drawing in hand and the others do not make way for each other until it is finished.
+ */
+export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly Asked[], kept: (text: Asked) => PlacedText | undefined = () => undefined): Arrangement<Asked> {
+  const { rooms, covers, panels, drawings } = scene
+  const cell = { x: 0, y: 0, ...scene.cell }
+  const seen = new Map([...drawings].map(([id, { lines }]) => [id, linesInSight(lines, cell, panels)]))
+  const inHand = new Set(asked.filter(({ isInHand }) => isInHand).map(({ id }) => id))
+  const texts: Box[] = []
+  const placed = new Map<Asked, PlacedText>()
+  let [isCramped, isShort] = [false, false]
+
+  const linesOf = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
+  const aroundOf = ({ id, keepsOff = [], isInHand }: Text): Surroundings => {
+    const others = isInHand ? [] : [...drawings.keys()].filter((other) => other !== id && !inHand.has(other))
+    return {
+      covers: [...covers, ...keepsOff],
+      texts,
+      drawings: others.map((other) => seen.get(other)!).filter(({ length }) => length > 0),
+      regions: others.flatMap((other) => drawings.get(other)!.regions),
+    }
+  }
+  const put = (text: Asked, widest: number, box: Box) => {
+    const own = linesOf(text)
+    const way = own && wayTo(own, box)
+    const towards = !way || way[1][0] <= box.x ? 'start' : way[1][0] >= box.x + box.width ? 'end' : 'middle'
+    const isDoubtful = own !== undefined && !isClearlyOf(own, box, aroundOf(text))
+    placed.set(text, { lines: text.inLines(widest).lines, widest, box, towards, isDoubtful, ...(way && { way }) })
+    texts.push(withGap(box))
+  }
+  /** Where the user has put the text, or as near to it as one can read it. */
+  const chosenFor = ({ corner, wanted, inLines }: Text) => {
+    const { size } = inLines(Infinity)
+    const place = corner ? { x: corner[0], y: corner[1], ...size } : wanted && boxAt(wanted, size)
+    // After zooming in, that may lie outside while the drawing is still in sight.
+    return place && overlap(place, cell) ? placeNear(place, rooms[0]!, covers) : undefined
+  }
+  const find = (text: Asked) => {
+    const owner = { lines: linesOf(text)!, ...(text.at && isInside(text.at, cell) && { at: text.at }) }
+    const around = aroundOf(text)
+    for (const [rule, widest, isGood] of ATTEMPTS) {
+      const box = rule(owner, text.inLines(widest).size, rooms, around)
+      isCramped ||= !isGood
+      if (box) return put(text, widest, box)
+    }
+    isShort = true
+  }
+
+  const isFree = (box: Box) => rooms.some((room) => isInside(box, room)) && ![...covers, ...texts].some((other) => overlap(other, box))
+  // The text of what is in hand makes way for all others.
+  const inOrder = asked.filter((text) => text.corner ?? linesOf(text)).toSorted((a, b) => Number(inHand.has(a.id)) - Number(inHand.has(b.id)))
+  for (const text of inOrder) {
+    const chosen = chosenFor(text)
+    const before = chosen ? undefined : kept(text)
+    if (chosen) put(text, Infinity, chosen)
+    else if (before && isFree(before.box)) put(text, before.widest, before.box)
+  }
+  for (const text of inOrder) if (!text.corner && !placed.has(text)) find(text)
+  return { placed, isCramped, isShort }
+}
