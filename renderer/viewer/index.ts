@@ -34,7 +34,7 @@ export { patientTextsOf, type ListedSeries, type PatientTexts } from './state/li
 export type { Live } from './state/live.ts'
 export { overlayPreferences, setOverlayPreference, useOverlayPreferences } from './state/overlay-preferences.ts'
 export { PatientSides } from './sides/patient-sides.tsx'
-export { sidesInCell } from './sides/sides-in-cell.ts'
+export { isMirroredUnseen, sidesInCell } from './sides/sides-in-cell.ts'
 export { SliceScrollBar } from './slices/slice-scroll-bar.tsx'
 export { LiveText } from './texts/live-text.tsx'
 export { isOtherwiseWanted, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection } from './tilt/tilt-choice.ts'

@@ -78,3 +78,11 @@ test('the letter for the feet keeps away from a figure, beside which it would be
   placeSideLetters(context as unknown as CanvasRenderingContext2D, { top: 'S', bottom: 'I', left: 'R', right: 'L' }, { texts: [figure], scaleRoom: 0 }).draw()
   expect(drawn[1]).toBeLessThan(280 - 6)
 })
+
+test('a picture without sides says that it is mirrored, even where other texts leave no room', () => {
+  const canvas = { width: 300, height: 300 }
+  const drawn: string[] = []
+  const context = { canvas, save() {}, restore() {}, measureText: () => ({ width: 40 }), strokeText() {}, fillText: (text: string) => void drawn.push(text) }
+  placeSideLetters(context as unknown as CanvasRenderingContext2D, { top: 'Mirrored' }, { texts: [{ left: 0, right: 300, top: 0, bottom: 300 }], scaleRoom: 0 }).draw()
+  expect(drawn).toEqual(['Mirrored'])
+})

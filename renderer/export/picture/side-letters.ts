@@ -16,7 +16,8 @@ type Surroundings = {
 const meet = (one: TextBox, other: TextBox) =>
   one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
-export function placeSideLetters(context: CanvasRenderingContext2D, sides: PictureSides, { texts, scaleRoom }: Surroundings): PlacedTexts {
+/** A mirrored picture without sides says so instead, at its top alone. */
+export function placeSideLetters(context: CanvasRenderingContext2D, sides: PictureSides | { readonly top: string }, { texts, scaleRoom }: Surroundings): PlacedTexts {
   const { width, height } = context.canvas
   const fontSize = Math.max(12, Math.round(width / 90))
   const margin = Math.max(10, Math.round(width * 0.012))
@@ -36,12 +37,14 @@ export function placeSideLetters(context: CanvasRenderingContext2D, sides: Pictu
   const inwards = (from: number, step: number) => Array.from({ length: Math.ceil(height / 4 / fontSize) }, (_, index) => from + index * step)
   const all = [
     placed(sides.top, width / 2, inwards(margin + fontSize / 2, fontSize)),
-    placed(sides.bottom, width / 2, inwards(height - Math.max(margin, scaleRoom) - fontSize / 2, -fontSize)),
-    placed(sides.left, margin + halfOf(sides.left), [height / 2]),
-    placed(sides.right, width - margin - halfOf(sides.right), [height / 2]),
+    ...('left' in sides ? [
+      placed(sides.bottom, width / 2, inwards(height - Math.max(margin, scaleRoom) - fontSize / 2, -fontSize)),
+      placed(sides.left, margin + halfOf(sides.left), [height / 2]),
+      placed(sides.right, width - margin - halfOf(sides.right), [height / 2]),
+    ] : []),
   ]
-  // Nobody must take the patient's left for his right, so one of these two stands even on a text.
-  const leftAndRight = all.filter(({ letters }) => /[LR]/.test(letters))
+  // Nobody must take the patient's left for his right, so one of the texts that tell them apart stands even on another text.
+  const leftAndRight = all.filter(({ letters }) => all.length === 1 || /[LR]/.test(letters))
   const needed = leftAndRight.some(({ y }) => y !== undefined) ? undefined : leftAndRight[0]
   const shown = all.flatMap((each) => {
     const y = each === needed ? each.lastResort : each.y

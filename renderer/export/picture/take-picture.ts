@@ -3,7 +3,8 @@ import type { Box } from '#shared/geometry/box.ts'
 import {
   drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
-import { sidesInCell } from '../../viewer/index.ts'
+import { isMirroredUnseen, sidesInCell } from '../../viewer/index.ts'
+import { i18n } from '../../ui/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 import { cornerTextSize, placeCornerTexts } from './corner-texts.ts'
 import { pictureSize } from './picture-size.ts'
@@ -23,7 +24,7 @@ function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fr
   const scaleHeight = includeScaleOverlay ? SCALE_ROOM_PX * scale : 0
   const onRight = scaleRoomOnRight(includeScaleOverlay ? width / scale : Infinity)
   const corners = placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale } })
-  const sides = sidesInCell(viewportId)
+  const sides = sidesInCell(viewportId) ?? (isMirroredUnseen(viewportId) ? { top: i18n.t('viewer:overlays.mirrored') } : undefined)
   const letters = sides && placeSideLetters(context, sides, { texts: corners.boxes, scaleRoom: scaleHeight })
   const scaleBox: TextBox = { left: 0, right: width, top: height - scaleHeight, bottom: height }
   const toViewport = fromViewport.inverse()

@@ -30,6 +30,14 @@ function axesOfPlane(view: CellView): PictureAxes | undefined {
   return [unit(x), unit(along([0, 0, 0], [-1, y]))]
 }
 
+/** Whether an image is mirrored, and has no letters for its sides that would tell. */
+export function isMirroredUnseen(viewportId: string): boolean {
+  const view = cellView(viewportId)
+  if (!view || view.isRebuilt || directionsOfImage(view.imageId() ?? '')) return false
+  const [rowX, rowY, columnX, columnY] = matrixOfImage(view) ?? [1, 0, 0, 1]
+  return rowX * columnY < rowY * columnX
+}
+
 /** Undefined where the file does not say how its image lies in the patient. */
 export function sidesInCell(viewportId: string): PictureSides | undefined {
   const view = cellView(viewportId)

@@ -48,13 +48,15 @@ export type CellState = LiveImage & {
   readonly planeChoice: PlaneChoice | null
   /** The sides of the patient at the edges of the picture on screen, be it an acquired image or not. Absent where the file tells none. */
   readonly sides?: PictureSides | undefined
+  /** Whether the picture on screen is mirrored without any sides that would tell. */
+  readonly isMirrored: boolean
   /** The series of the picture on screen. Until the next phase has been drawn, that is still the last one. Absent before the first picture. */
   readonly pictured?: Live<ListedSeries> | undefined
 }
 
 /** All that the state says of the picture on screen, while there is none. */
 export const NO_PICTURE = {
-  sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, sides: undefined, pictured: undefined,
+  sliceIndex: 0, sliceTotal: 0, sliceInfo: {}, voi: null, saved: { matching: [] }, rebuilt: null, sides: undefined, isMirrored: false, pictured: undefined,
 } as const satisfies Partial<CellState>
 
 export const NOTHING_SHOWN: CellState = { ...NO_PICTURE, planeChoice: null }

@@ -9,6 +9,7 @@ export const overlays = {
   pixelSpacing: '{{x}} × {{y}} mm/px',
   ultrasoundUncalibrated: 'Uncalibrated — measurements are in pixels',
   modalitySeries: '{{modality}} · {{series}}',
+  mirrored: 'Mirrored',
   sides: {
     left: 'Left edge: {{side}}',
     right: 'right edge: {{side}}',

@@ -9,6 +9,7 @@ export const overlays = {
   pixelSpacing: '{{x}} × {{y}} mm/px',
   ultrasoundUncalibrated: 'Kalibrasyonsuz — ölçümler piksel cinsinden',
   modalitySeries: '{{modality}} · {{series}}',
+  mirrored: 'Ayna görüntüsü',
   sides: {
     left: 'Sol kenar: {{side}}',
     right: 'sağ kenar: {{side}}',
