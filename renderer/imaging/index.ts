@@ -21,6 +21,7 @@ export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
 export { mayShareSpace } from './headers/placed-plane.ts'
+export { mayShowName } from './headers/burnt-in-text.ts'
 export { RAW, valueUnitOf } from './headers/value-unit.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'
 export { sameScale, type Scale as UltrasoundScale } from './headers/ultrasound-spacing.ts'

@@ -11,18 +11,23 @@ import styles from './leaving.module.css'
 import { isDrawing } from './what-goes.ts'
 import { WorkList } from './work-list.tsx'
 
-/** Asks before an action that would lose what the user has made. Each window needs it once. */
-export function LeaveDialog() {
-  const leave = useStore(pendingLeave, (pending) => pending.leave)
-  return leave && <Question leave={leave} />
+type WindowOfDialog = {
+  /** Whether the window takes pictures that leave out arrows and words. */
+  readonly hasSnapshots?: boolean
 }
 
-function Question({ leave }: { readonly leave: PendingLeave }) {
+/** Asks before an action that would lose what the user has made. Each window needs it once. */
+export function LeaveDialog(window: WindowOfDialog) {
+  const leave = useStore(pendingLeave, (pending) => pending.leave)
+  return leave && <Question leave={leave} {...window} />
+}
+
+function Question({ leave, hasSnapshots = false }: WindowOfDialog & { readonly leave: PendingLeave }) {
   const { t } = useTranslation(['common', 'viewer'])
   const [titleId, textId] = [useId(), useId()]
   const [isUnasked, setUnasked] = useState(false)
   // An export may end while the user reads.
-  useStore(heldWork)
+  const { here } = useStore(heldWork)
   const { left, isSaving, lesions } = leave
   const { lesions: unsaved, ...others } = toAskAbout(leave)
   const canSave = isSaving || unsaved !== undefined
@@ -60,7 +65,7 @@ function Question({ leave }: { readonly leave: PendingLeave }) {
             <WorkList work={others} />
           </div>
         )}
-        {hasDrawings && <p>{t('leave.keepDrawings')}</p>}
+        {hasDrawings && <p>{t(hasSnapshots && (here.arrows || here.notes) ? 'leave.keepLabels' : 'leave.keepDrawings')}</p>}
       </div>
       <div className={styles.notes}>{lesions?.notes}</div>
       {hasDrawings && (

@@ -3,7 +3,7 @@ export { CalibrationControl } from './calibration/calibration-control.tsx'
 export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
 export { CALIBRATED, calibrationFactor, calibrations, cancelCalibration, forgetCalibrations, isCalibrated } from './calibration/calibrations.ts'
 export { followDrawnWork } from './drawings/drawn-work.ts'
-export { putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
+export { hasLabels, putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export {
   beginChange, beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep, selectedDrawings,
 } from './drawings/drawings.ts'

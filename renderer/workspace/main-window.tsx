@@ -44,7 +44,7 @@ export function MainWindow() {
       <MessageDialog />
       <CalibrationDialog />
       <WindowDialogs />
-      <LeaveDialog />
+      <LeaveDialog hasSnapshots />
       <DropZone />
     </div>
   )

@@ -7,13 +7,14 @@ import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { holdWork } from '../../leaving/index.ts'
 import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
-import { isSamePicture, provideCopying, type Cell, type Picture } from '../../viewer/index.ts'
+import { isSamePicture, provideCopying, shownSlots, type Cell, type Picture } from '../../viewer/index.ts'
 import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { whyNoPicture } from '../job/exportable.ts'
 import { saveLayout } from '../layout/save-layout.ts'
 import { copyPicture, QUICK_SETTINGS } from '../picture/copy-picture.ts'
+import { remarkOnPicture } from './remark-on-picture.ts'
 import { saveActiveCell } from './save-cell.ts'
 
 type Exports = {
@@ -108,8 +109,11 @@ export async function startExport(settings: ExportSettings): Promise<void> {
 
 /** Saves the image on screen, or the whole grid if it has several cells. */
 export async function takeSnapshot(): Promise<void> {
-  const kind = grid.getState().layoutPreset === '1x1' ? 'current' : 'layoutSnapshot'
+  const { layoutPreset, cells } = grid.getState()
+  const kind = layoutPreset === '1x1' ? 'current' : 'layoutSnapshot'
+  const remark = remarkOnPicture(shownSlots(grid.getState()).flatMap((slot) => cells[slot] ?? []))
   await run({ ...QUICK_SETTINGS, kind }, (job) => {
+    if (remark) job.remark((t) => `${t('copyImage.saved')} ${remark(t)}`)
     job.report({ current: 0, total: 1, label: (t) => t('exportProgress.takeSnapshot') })
     return save(job)
   })
@@ -131,12 +135,14 @@ async function copyCell(cell: Cell, wanted?: Picture): Promise<boolean> {
 
 async function copyImage(): Promise<void> {
   const active = activeCell(grid.getState())
+  const remark = active && remarkOnPicture([active])
   // What is on screen is taken without a pause, since a film plays on and the user may scroll.
   const seen = active?.takeSeen((image, onCanvas) => copyPicture(paramsFor(active, QUICK_SETTINGS, image), onCanvas))
   const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(READY_LIMIT_MS))
   const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS))).catch(() => false) : false
   if (cell && !isCopied) countIssue('export_frame_failed', cell)
-  noteCopied(isCopied)
+  if (isCopied && remark) showNotice((t) => `${t('copyImage.modalTitleSuccess')}. ${remark(t)}`)
+  else noteCopied(isCopied)
 }
 
 /**

@@ -42,7 +42,7 @@ function isConverted(header: ImageHeader): boolean {
 const SECONDARY_CAPTURE = /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.7(\.\d)?$/
 
 /** Whether the image was taken off a screen, a film or a page. Some programs store such pictures as images of the scanner. */
-const isCapture = ({ SOPClassUID, ConversionType, ImageType, RescaleIntercept }: ImageHeader): boolean =>
+export const isCapture = ({ SOPClassUID, ConversionType, ImageType, RescaleIntercept }: ImageHeader): boolean =>
   SECONDARY_CAPTURE.test(textOf(SOPClassUID)) ||
   (RescaleIntercept === undefined && (textOf(ConversionType) !== '' || /SCREEN/i.test(String(ImageType))))
 

@@ -1,4 +1,4 @@
-import { addPictureLayer, annotationsPicture, drawSvg } from '../../imaging/index.ts'
+import { addPictureLayer, annotationsOfViewport, annotationsPicture, drawSvg, isOnPicture } from '../../imaging/index.ts'
 import { toolOf, TOOLS, type ToolId } from '../records/tools.ts'
 
 const toolkitNames = (...sections: readonly string[]) =>
@@ -19,3 +19,7 @@ export function putDrawingsIntoPictures(viewportId: string): () => void {
     },
   })
 }
+
+/** Whether arrows or words lie on the picture that the viewport shows. Pictures without labels leave them out. */
+export const hasLabels = (viewportId: string): boolean =>
+  annotationsOfViewport(viewportId).some((drawing) => LABELS.includes(drawing.metadata?.toolName ?? '') && isOnPicture(drawing, viewportId))

@@ -3,6 +3,7 @@ export const leave = {
   message: 'If you leave now, this is lost:',
   besideLesions: 'This cannot be saved and is lost either way:',
   keepDrawings: 'Drawings are not stored. To keep them, first save a picture that shows them.',
+  keepLabels: 'Drawings are not stored. To keep them, first save a picture with “Export”. Snapshots and copies leave out arrows and words.',
   dontAskAgain: "Don't ask again about drawings",
   stay: 'Stay',
   leave: 'Leave anyway',
