@@ -249,6 +249,31 @@ it('takes a tap of a finger for one press', async () => {
   expect(await lines()).toEqual([expect.stringMatching(/^HU: /)])
 })
 
+it('draws an angle by taps, and zooms with two fingers without beginning one', async () => {
+  await page.evaluate(() => imaging.tools.setPrimaryTool('angle', 'cell'))
+  const screen = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...fingers: readonly (readonly [x: number, y: number])[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map(([x, y], id) => ({ x, y, id })) })
+  const corner = await placeOf([30, 20])
+  const [left, above] = [await placeOf([10, 20]), await placeOf([30, 5])]
+  await page.waitForTimeout(2000)
+  for (const place of [left, corner, above]) {
+    await touch('touchStart', place)
+    await touch('touchEnd')
+    await page.waitForTimeout(APART_MS)
+  }
+  expect(await lines()).toEqual(['90.0 °'])
+  const [x, y] = corner
+  const apart = (px: number) => [[x - px, y + 50], [x + px, y + 50]] as const
+  await touch('touchStart', apart(50)[0])
+  await touch('touchStart', ...apart(50))
+  for (const px of [55, 60, 120]) await touch('touchMove', ...apart(px))
+  await touch('touchEnd')
+  await page.waitForTimeout(APART_MS)
+  expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeCloseTo(120 / 55, 1)
+  expect(await lines()).toEqual(['90.0 °'])
+})
+
 it('drops an angle that was begun when another tool is chosen', async () => {
   await draw('angle', [20, 10], [30, 20])
   await draw('label', [40, 30], [40, 30])

@@ -56,6 +56,8 @@ function enable(element: HTMLDivElement, viewportId: string, { type, orientation
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
   element.addEventListener('keydown', keepTabFromToolkit, true)
   element.addEventListener('touchend', endTouch)
+  // Otherwise the browser takes two fingers for itself and enlarges the whole page.
+  element.style.touchAction = 'none'
   const { tabIndex } = element
   engine().enableElement({ viewportId, element, type, defaultOptions: { background: IMAGE_BACKGROUND, orientation } })
   // The toolkit has taken the element out of the order of the Tab key.

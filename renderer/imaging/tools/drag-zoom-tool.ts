@@ -1,4 +1,7 @@
 import { ZoomTool, type Types } from '@cornerstonejs/tools'
+import { distanceInView } from '#shared/geometry/view-place.ts'
+
+type TouchDrag = Types.EventTypes.TouchDragEventType
 
 /** The limits of the zoom. At 1 the whole image just fits its cell. */
 export const ZOOM_MIN = 0.1
@@ -17,6 +20,12 @@ export class DragZoomTool extends ZoomTool {
   constructor(...props: ConstructorParameters<typeof ZoomTool>) {
     super(...props)
     Object.assign(this.configuration, { minZoomScale: ZOOM_MIN, maxZoomScale: ZOOM_MAX })
+    const dragOneFinger = this.touchDragCallback
+    this.touchDragCallback = (event) => {
+      const drag = event as TouchDrag
+      if (drag.detail.currentPointsList.length === 2) this.followFingers(drag)
+      else dragOneFinger(event)
+    }
   }
 
   override _dragCallback(event: Types.EventTypes.InteractionEventType): void {
@@ -27,6 +36,18 @@ export class DragZoomTool extends ZoomTool {
     const fifth = element.clientHeight / 5
     const even = fifth * (1 - Math.exp(-y / fifth))
     super._dragCallback({ ...event, detail: { ...detail, deltaPoints: { ...deltaPoints, canvas: [x, even] } } } as typeof event)
+  }
+
+  /** Keeps what lies under two fingers under them. The toolkit would zoom several times as far. */
+  private followFingers(event: TouchDrag): void {
+    const { detail } = event
+    const [before, now] = [detail.lastPointsList, detail.currentPointsList].map(([one, other]) => one && other && distanceInView(one.canvas, other.canvas))
+    if (!before || !now) return
+    this._panCallback(event)
+    // What lay between the fingers before has been moved to where they are now.
+    this.preMouseDownCallback({ detail: { ...detail, currentPoints: detail.lastPoints } } as TouchDrag)
+    const px = (detail.element.clientHeight / 5) * Math.log(now / before)
+    this._dragCallback({ detail: { ...detail, deltaPoints: { ...detail.deltaPoints, canvas: [0, px] } } } as TouchDrag)
   }
 
   /**

@@ -12,8 +12,8 @@ import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../sta
 
 const toolGroupIdForViewport = (viewportId: string): string => `${viewportId}-tools`
 
-/** The parts of the mouse that a tool can be bound to. */
-export type MouseInput = 'left' | 'right' | 'middle' | 'wheel'
+/** What a tool can be bound to. A single finger does what the left button does. */
+export type MouseInput = 'left' | 'right' | 'middle' | 'wheel' | 'two fingers'
 
 const { MouseBindings } = Enums
 const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
@@ -21,6 +21,7 @@ const TOOLKIT_BINDINGS: Readonly<Record<MouseInput, Types.IToolBinding>> = {
   right: { mouseButton: MouseBindings.Secondary },
   middle: { mouseButton: MouseBindings.Auxiliary },
   wheel: { mouseButton: MouseBindings.Wheel },
+  'two fingers': { numTouchPoints: 2 },
 }
 
 const groupOf = (viewportId: string) => ToolGroupManager.getToolGroup(toolGroupIdForViewport(viewportId))

@@ -7,6 +7,7 @@ import { OwnArrowTool } from './arrow-tool.ts'
 import { DragZoomTool } from './drag-zoom-tool.ts'
 import { MagnifierTool } from './magnifier-tool.ts'
 import { followPresses } from '../annotations/presses.ts'
+import { followTouches } from '../annotations/touches.ts'
 import { followIdleClicks } from './idle-clicks.ts'
 import { followOtherButtons } from './other-buttons.ts'
 import { OwnEllipseTool, OwnOutlineTool, OwnRectangleTool } from './region-tools.ts'
@@ -71,5 +72,6 @@ for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ to
 keepTextsClose()
 followHand()
 followPresses()
+followTouches()
 followOtherButtons()
 followIdleClicks()

@@ -26,7 +26,13 @@ export const crosshairHint = createStore<{ readonly grip: Grip['kind'] | null }>
 /** A press that moves further than this is a drag and no click. */
 const CLICK_PX = 3
 
-const placeInPlane = (plane: Plane, event: MouseEvent): Point => placeIn(planeViewport(plane)!.element, event)
+/** A finger rests less still than a mouse. */
+const TAP_PX = 10
+
+/** How much further than a mouse a finger reaches. */
+const FINGER_REACH = 1.5
+
+const placeInPlane = (plane: Plane, event: Pick<MouseEvent, 'clientX' | 'clientY'>): Point => placeIn(planeViewport(plane)!.element, event)
 
 /**
  * The crossing is not dragged beyond the edge of the view: the view would be panned after the crossing, and the
@@ -40,11 +46,11 @@ function keptInView(plane: Plane, [x, y]: Point): Point {
 
 const pointIn = (plane: Plane, place: Point) => planeViewport(plane)!.canvasToWorld([...place]) as Vector3
 
-function gripIn(plane: Plane, place: Point): Grip | undefined {
+function gripIn(plane: Plane, place: Point, reach?: number): Grip | undefined {
   const crosshair = crosshairIn(plane)
   // Otherwise nothing could be measured where the planes cross.
   if (!crosshair || drawsInPlanes(mprControls.getState().tool) || drawingAt(MPR_VIEWPORT_IDS[plane], place)) return undefined
-  return gripAt(place, crosshair.lines, crosshair.centre)
+  return gripAt(place, crosshair.lines, crosshair.centre, reach)
 }
 
 /** Starts a drag and answers the function that takes each further place of the pointer. */
@@ -70,22 +76,22 @@ type Hold = { readonly move: (place: Point) => void; readonly end?: () => void }
 
 const othersThan = (plane: Plane) => PLANES.filter((other) => other !== plane)
 
-/** What a press takes hold of. Answers undefined if the press belongs to one of the toolkit's own tools. */
-function holdAt(plane: Plane, start: Point, grip: Grip | undefined): Hold | undefined {
-  if (grip) return { move: takeHold(plane, grip, start) }
+/**
+ * What a press takes hold of. Answers undefined if the press belongs to one of the toolkit's own tools. With `stillPx`, nothing moves
+ * before the hand has moved as far.
+ */
+function holdAt(plane: Plane, start: Point, grip: Grip | undefined, stillPx: number): Hold | undefined {
   const { tool } = mprControls.getState()
-  if (tool === 'magnify') return showLoupe(planeViewport(plane)!.element, start)
-  if (tool !== 'crosshairs') return undefined
+  if (!grip && tool === 'magnify') return showLoupe(planeViewport(plane)!.element, start)
+  if (!grip && tool !== 'crosshairs') return undefined
   const begin = () => {
-    setMprCrosshairWorldCenter(pointIn(plane, start), othersThan(plane))
-    return takeHold(plane, { kind: 'center' }, start)
+    if (!grip) setMprCrosshairWorldCenter(pointIn(plane, start), othersThan(plane))
+    return takeHold(plane, grip ?? { kind: 'center' }, start)
   }
-  if (!isPressSpent()) return { move: begin() }
-  // The press has closed a panel. The planes move only if the hand does.
-  let move: Hold['move'] | undefined
+  let move = stillPx === 0 ? begin() : undefined
   return {
     move(place) {
-      if (!move && distanceInView(place, start) < CLICK_PX) return
+      if (!move && distanceInView(place, start) < stillPx) return
       move ??= begin()
       move(place)
     },
@@ -100,7 +106,9 @@ function keepHold(plane: Plane, { move, end }: Hold): void {
     end?.()
   }
   window.addEventListener('mousemove', (event) => (event.buttons & 1 ? move(placeInPlane(plane, event)) : release()), { signal })
-  window.addEventListener('mouseup', release, { signal })
+  window.addEventListener('touchmove', ({ touches: [finger] }) => finger && move(placeInPlane(plane, finger)), { signal })
+  // A second finger begins to zoom.
+  for (const type of ['mouseup', 'touchstart', 'touchend', 'touchcancel']) window.addEventListener(type, release, { signal, capture: true })
 }
 
 /** In a slab that shows the brightest points, moves the planes to the bright point seen at the place. */
@@ -143,27 +151,37 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
     frame.dataset.grip = grip ?? ''
     crosshairHint.setState({ grip: grip ?? null })
   }
-  const down = (event: MouseEvent) => {
-    pressed = undefined
-    crosshairHint.setState({ grip: null })
-    if (event.button !== 0 || !isInView(event)) return
-    const place = placeInPlane(plane, event)
+  const press = (event: Event, place: Point, isFinger: boolean) => {
     if (drawingAt(MPR_VIEWPORT_IDS[plane], place)) return
     deselectAnnotations(selectedAnnotations())
-    const grip = gripIn(plane, place)
+    const grip = gripIn(plane, place, isFinger ? FINGER_REACH : 1)
     if (!isPressSpent() && !isInRing(place, crosshairIn(plane)?.lines ?? [])) pressed = { place, grip }
-    const hold = holdAt(plane, place, grip)
+    // A finger may be the first of two, which zoom. A press that has closed a panel moves the planes only if the hand moves.
+    const hold = holdAt(plane, place, grip, isFinger ? TAP_PX : isPressSpent() ? CLICK_PX : 0)
     if (!hold) return
     event.stopPropagation()
     keepHold(plane, hold)
   }
-  const up = (event: MouseEvent) => {
+  const release = (event: Event, at: Pick<MouseEvent, 'clientX' | 'clientY'>, stillPx: number) => {
     if (!pressed || !isInView(event)) return
-    const place = placeInPlane(plane, event)
-    if (distanceInView(place, pressed.place) < CLICK_PX) click(plane, place, pressed)
+    const place = placeInPlane(plane, at)
+    if (distanceInView(place, pressed.place) < stillPx) click(plane, place, pressed)
+  }
+  const down = (event: MouseEvent) => {
+    pressed = undefined
+    crosshairHint.setState({ grip: null })
+    if (event.button === 0 && isInView(event)) press(event, placeInPlane(plane, event), false)
+  }
+  const touch = (event: TouchEvent) => {
+    pressed = undefined
+    const [finger, another] = event.touches
+    if (finger && !another && isInView(event)) press(event, placeInPlane(plane, finger), true)
   }
   frame.addEventListener('mousedown', down, { capture: true, signal })
-  frame.addEventListener('click', up, { signal })
+  frame.addEventListener('touchstart', touch, { capture: true, passive: true, signal })
+  frame.addEventListener('click', (event) => release(event, event, CLICK_PX), { signal })
+  // No click follows a tap, since the toolkit would take it for a second press.
+  frame.addEventListener('touchend', (event) => release(event, event.changedTouches[0]!, TAP_PX), { signal })
   frame.addEventListener('mousemove', hint, { signal })
   frame.addEventListener('mouseleave', () => crosshairHint.setState({ grip: null }), { signal })
   return () => end.abort()

@@ -36,11 +36,12 @@ export const RING_PX = 8
 export const isInRing = (point: Point, lines: readonly CrosshairLine[]): boolean =>
   lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) <= RING_PX))
 
-export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point): Grip | undefined {
-  if (lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) < REACH.rotate))) return { kind: 'rotate' }
-  if (distanceInView(point, centre) < REACH.center) return { kind: 'center' }
+/** `reach` tells how much further than a mouse the hand reaches. */
+export function gripAt(point: Point, lines: readonly CrosshairLine[], centre: Point, reach = 1): Grip | undefined {
+  if (lines.some(({ handles }) => handles.some((handle) => distanceInView(point, handle) < REACH.rotate * reach))) return { kind: 'rotate' }
+  if (distanceInView(point, centre) < REACH.center * reach) return { kind: 'center' }
   const [nearest] = lines
     .map(({ plane, ends }) => ({ plane, away: distanceToLine(point, ...ends) }))
     .toSorted((a, b) => a.away - b.away)
-  return nearest && nearest.away <= REACH.move ? { kind: 'move', plane: nearest.plane } : undefined
+  return nearest && nearest.away <= REACH.move * reach ? { kind: 'move', plane: nearest.plane } : undefined
 }

@@ -37,6 +37,7 @@ export function mprBindings(chosen: MprTool): ReadonlyMap<string, readonly Mouse
   if (toolkit) bind(toolkit, 'left')
   bind(TOOLS[right].toolkit, 'right')
   bind(TOOLS.pan.toolkit, 'middle')
+  bind(TOOLS.zoom.toolkit, 'two fingers')
   bind(chosen === 'zoom' ? TOOLS.zoom.toolkit : TOOLS.scroll.toolkit, 'wheel')
   return bindings
 }

@@ -13,6 +13,7 @@ export function bindingsFor(chosen: ToolId): ReadonlyMap<string, readonly MouseI
   // The middle button pans with every tool, even with the pan tool on the left button, so that nobody has to learn anew.
   bind('pan', 'middle')
   bind(chosen === 'zoom' ? 'zoom' : 'scroll', 'wheel')
+  bind('zoom', 'two fingers')
   return bindings
 }
 
