@@ -31,7 +31,11 @@ const AT_REST: Exports = { isAsking: false, progress: null, failure: null, copie
 
 export const exports = createStore(() => AT_REST)
 
-export const askForExport = (): void => exports.setState({ isAsking: true })
+/** A film would play on behind the dialog, and another image would be saved than the one that the user wants. */
+export function askForExport(): void {
+  for (const cell of grid.getState().cells) cell?.cine.stop()
+  exports.setState({ isAsking: true })
+}
 
 let running: AbortController | undefined
 
