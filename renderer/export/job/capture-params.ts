@@ -1,5 +1,6 @@
 /** Describes a picture that is to be taken of a cell, for an export or for the clipboard. */
 import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/windows/export-settings.ts'
+import type { Plane } from '../../imaging/index.ts'
 import type { LiveImage, OverlayContext, PatientTexts } from '../../viewer/index.ts'
 
 export type CaptureParams = Pick<
@@ -17,9 +18,11 @@ export type CapturedCell = {
   readonly viewportId: string
   readonly patient: PatientTexts
   readonly image: LiveImage
+  /** Set while a plane is on screen that was rebuilt from the series. */
+  readonly plane?: Plane
 }
 
-export function buildCaptureParams({ viewportId, patient, image }: CapturedCell, asked: ExportSettings): CaptureParams {
+export function buildCaptureParams({ viewportId, patient, image, plane }: CapturedCell, asked: ExportSettings): CaptureParams {
   const settings = resolveEffectiveExportSettings(asked)
   const { sliceIndex, sliceTotal, sliceInfo, voi } = image
   return {
@@ -32,6 +35,6 @@ export function buildCaptureParams({ viewportId, patient, image }: CapturedCell,
     includeLabels: settings.includeLabels,
     includeViewerOverlays: settings.includeViewerOverlays,
     includeScaleOverlay: settings.includeScaleOverlay,
-    overlayContext: { ...patient, ...sliceInfo, ...voi, sliceIndex, sliceTotal },
+    overlayContext: { ...patient, ...sliceInfo, ...voi, sliceIndex, sliceTotal, ...(plane && { plane }) },
   }
 }

@@ -1,7 +1,7 @@
 /** Finds the cells to export and describes what they show. */
 import { flushSync } from 'react-dom'
 import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
-import { cellView, headerOfImage } from '../../imaging/index.ts'
+import { cellView, headerOfImage, type Plane } from '../../imaging/index.ts'
 import { activeCell, grid } from '../../session/index.ts'
 import { patientTextsOf, presentationChoice, statedFpsOf, type Cell } from '../../viewer/index.ts'
 import { buildCaptureParams, type CaptureParams } from './capture-params.ts'
@@ -21,11 +21,16 @@ export async function settledCell(find: () => Cell | null, until: AbortSignal): 
 
 export const settledActiveCell = (until: AbortSignal) => settledCell(() => activeCell(grid.getState()), until)
 
+/** The plane on screen, if it was rebuilt from the series. */
+export const planeOf = ({ viewportId, reformat }: Pick<Cell, 'viewportId' | 'reformat'>): Plane | undefined =>
+  (cellView(viewportId)?.isRebuilt && reformat.state.getState().plane) || undefined
+
 /** Describes the slice that is on screen, which may also belong to a rebuilt plane. */
-export function paramsFor({ viewportId, listed, image }: Cell, settings: ExportSettings, about = image.getState()): CaptureParams {
+export function paramsFor(cell: Cell, settings: ExportSettings, about = cell.image.getState()): CaptureParams {
+  const { viewportId, listed } = cell
   const { shown, total } = cellView(viewportId)?.slice() ?? { shown: 0, total: 0 }
   const onScreen = { ...about, sliceIndex: shown, sliceTotal: total }
-  return buildCaptureParams({ viewportId, patient: patientTextsOf(listed.getState()), image: onScreen }, settings)
+  return buildCaptureParams({ viewportId, patient: patientTextsOf(listed.getState()), image: onScreen, plane: planeOf(cell) }, settings)
 }
 
 /** How many images per second a film of the cell has unless the user wants another rate: as many as the file on screen asks for, if it does. */

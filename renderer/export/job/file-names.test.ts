@@ -13,6 +13,7 @@ test.each([
 
 test('anonymous files say nothing that somebody has typed', () => {
   expect(baseName({ modality: 'CT', seriesDescription: 'Jane Doe' }, true)).toBe('CT')
+  expect(baseName({ modality: 'CT', seriesDescription: 'Jane Doe' }, true, 'Coronal')).toBe('CT_Coronal')
 })
 
 test('the files of a very long series stand in order', () => {

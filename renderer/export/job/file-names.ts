@@ -4,11 +4,11 @@ type NamedSeries = { readonly modality?: string; readonly seriesDescription?: st
 
 /**
  * Names the files of a series. An anonymous name leaves out the description, which is free text and may name the
- * patient.
+ * patient. `plane` is the name of a plane that was rebuilt from the series.
  */
-export function baseName({ modality = 'DICOM', seriesDescription = 'series' }: NamedSeries, anonymize: boolean): string {
-  const kind = inFileName(modality, 24)
-  return anonymize ? kind : `${kind}_${inFileName(seriesDescription, 32)}`
+export function baseName({ modality = 'DICOM', seriesDescription = 'series' }: NamedSeries, anonymize: boolean, plane?: string): string {
+  const parts = [inFileName(modality, 24), !anonymize && inFileName(seriesDescription, 32), plane && inFileName(plane, 24)]
+  return parts.filter((part) => typeof part === 'string').join('_')
 }
 
 /** Writes the number of a slice with leading zeros, so that files sorted by name are in the order of the slices. */

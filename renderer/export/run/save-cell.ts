@@ -3,11 +3,12 @@ import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { stackView } from '../../imaging/index.ts'
 import { activeCell, grid, isWholeSeries, scanSession, wholeSeries } from '../../session/index.ts'
+import { i18n } from '../../ui/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { encodePicture } from '../formats/encode-picture.ts'
 import { fileFilter } from '../formats/file-format.ts'
 import { IMAGE_FORMATS } from '../formats/image-formats.ts'
-import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
+import { paramsFor, planeOf, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { whyNoPicture } from '../job/exportable.ts'
 import { ExportFailure } from '../job/export-failure.ts'
 import type { ExportJob, SavedReply } from '../job/export-job.ts'
@@ -58,7 +59,8 @@ export async function saveActiveCell(job: ExportJob): Promise<SavedReply> {
   // The progress dialog has the button to cancel, and the picture may take long to come.
   job.report({ current: 0, total: 0, label: (t) => t('exportProgress.capturing') })
   const shown = await requireActiveCell(signal, READY_LIMIT_MS)
-  const name = baseName(shown.listed.getState().series, settings.anonymize)
+  const plane = planeOf(shown)
+  const name = baseName(shown.listed.getState().series, settings.anonymize, plane && i18n.t(`viewer:mpr.planes.${plane}`))
   if (settings.kind === 'current') return savePicture(shown, name, job)
   const cell = await wholeCell(shown, job)
   if (settings.kind === 'seriesZip') return saveZip(cell, name, job)

@@ -52,6 +52,11 @@ test('each phase of a series says which it is, in anonymous pictures too', () =>
   expect(lines({ anonymize: true }, { phase }).phase).toEqual(['Phase 2 / 3'])
 })
 
+test('a plane that was rebuilt has no images of the series', () => {
+  expect(lines({ includePatientOnImage: true }, { plane: 'coronal' }).numbers).toEqual(['Coronal: 12/40', 'Se: 7'])
+  expect(lines({ anonymize: true }, { plane: 'coronal' }).slice).toEqual(['Coronal: 12/40'])
+})
+
 test('after a calibration they state the size of a pixel by which lengths are measured', () => {
   expect(lines({}, { calibrated: { spacing: [0.7, 0.3], mark: '†' } }).technical).toEqual(['512 × 256', '0.3 × 0.7 mm/px †'])
 })

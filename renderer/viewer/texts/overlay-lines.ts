@@ -1,6 +1,7 @@
 /** Writes the texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
+import type { Plane } from '../../imaging/index.ts'
 import { formatMeasured, formatNumber, isolated } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { SliceInfo } from '../state/slice-info.ts'
@@ -11,6 +12,8 @@ export type OverlayContext = PatientTexts &
     /** Slices count from 1. */
     readonly sliceIndex: number
     readonly sliceTotal: number
+    /** The plane that was rebuilt from the series. Its slices are numbered otherwise than the images. */
+    readonly plane?: Plane
     readonly wl?: number
     readonly ww?: number
   }
@@ -49,11 +52,11 @@ export function buildViewportOverlayLines(
   return {
     banner: namesPatient ? present(banner(context)) : [],
     numbers: namesPatient
-      ? present(t('overlays.imageIndex', { index, total }), seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }), phase)
+      ? present(planeLine(context, t) ?? t('overlays.imageIndex', { index, total }), seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }), phase)
       : [],
     patient: namesPatient ? patientBlock(context) : [],
     series: namesPatient ? [] : present(anonymize ? context.modality : seriesLine(context, t)),
-    slice: namesPatient ? [] : [sliceLine(context, anonymize, t)],
+    slice: namesPatient ? [] : [planeLine(context, t) ?? sliceLine(context, anonymize, t)],
     phase: namesPatient ? [] : present(phase),
     window: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: windowText(wl), ww: windowText(ww) })],
     technical: technicalLines(context, t),
@@ -68,6 +71,9 @@ function seriesLine(patient: PatientTexts, t: Texts): string | undefined {
   const series = displaySeriesLabel(patient)
   return (modality && series ? t('overlays.modalitySeries', { modality, series }) : modality || series) || undefined
 }
+
+const planeLine = ({ plane, sliceIndex: index, sliceTotal: total }: OverlayContext, t: Texts) =>
+  plane && t('overlays.planeIndex', { plane: t(`mpr.planes.${plane}`), index, total })
 
 function sliceLine({ sliceIndex: index, sliceTotal: total, sliceThickness }: OverlayContext, anonymize: boolean, t: Texts): string {
   const thick = anonymize || sliceThickness === undefined ? '' : formatMeasured(sliceThickness)

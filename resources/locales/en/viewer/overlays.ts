@@ -1,6 +1,7 @@
 export const overlays = {
   patientId: 'ID: {{id}}',
   imageIndex: 'Im: {{index}}/{{total}}',
+  planeIndex: '{{plane}}: {{index}}/{{total}}',
   seriesIndex: 'Se: {{number}}',
   slice: 'Slice {{index}} / {{total}}',
   sliceThickness: ' · {{thick}} mm',

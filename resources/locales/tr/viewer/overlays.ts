@@ -1,6 +1,7 @@
 export const overlays = {
   patientId: 'Kimlik: {{id}}',
   imageIndex: 'Im: {{index}}/{{total}}',
+  planeIndex: '{{plane}}: {{index}}/{{total}}',
   seriesIndex: 'Se: {{number}}',
   slice: 'Kesit {{index}} / {{total}}',
   sliceThickness: ' · {{thick}} mm',
