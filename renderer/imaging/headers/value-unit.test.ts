@@ -29,6 +29,7 @@ it.each<[name: string, attributes: Attributes, unit: string]>([
   ['a map of blood flow', { ...SCALED, RescaleType: 'US', ...measuredIn('ml/100ml/s') }, ''],
   ['a frame with a map of blood flow', { ...SCALED, '52009229:SQ': [measuredIn('ml/100ml/s')] }, ''],
   ['a CT that names its unit by code', { ...FROM_AIR, ...measuredIn("[hnsf'U]") }, 'HU'],
+  ['a CT whose unit is written in full', { ...SCALED, RescaleType: 'Hounsfield Units' }, 'HU'],
   ['a map of iodine', { ...SCALED, RescaleType: 'MGML' }, 'mg/ml'],
   ['a map of atomic numbers', { ...SCALED, RescaleType: 'Z_EFF' }, 'Zeff'],
   ['a map in a unit of its own', { Modality: 'MR', ...SCALED, RescaleType: 'mm2/s' }, 'mm2/s'],

@@ -27,7 +27,7 @@ const WRITTEN: Readonly<Record<string, string>> = {
 }
 
 /** Hounsfield's name, as files spell it. */
-const HOUNSFIELD = /\bhou?nds?field/i
+const HOUNSFIELD = /\bhou?nd?s?field/i
 
 const written = (word: unknown): string => {
   const text = textOf(word)
