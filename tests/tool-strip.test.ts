@@ -46,6 +46,11 @@ beforeAll(async () => {
     CT: makeDicom({ ...shape, SeriesDescription: 'Stripes', RescaleSlope: 1, RescaleIntercept: -1000 }, stripes(1000)),
     MR: makeDicom({ ...shape, SeriesDescription: 'Knee', Modality: 'MR', SeriesNumber: 2 }, stripes(50)),
     Plain: makeDicom({ Rows: SIZE, Columns: SIZE, SeriesDescription: 'Hip', Modality: 'MR', SeriesNumber: 3 }, stripes(50)),
+    // Its first slice is empty.
+    ...Object.fromEntries([1, 2].map((slice) => [`PET${slice}`, makeDicom({
+      ...shape, SeriesDescription: 'Uptake', Modality: 'PT', SeriesNumber: 4, InstanceNumber: slice, ImagePositionPatient: [0, 0, slice],
+      RescaleSlope: 0.1, RescaleIntercept: 0, WindowCenter: 10, WindowWidth: 20,
+    }, { pixel: (x) => (slice === 2 && x > 8 ? 1024 : 0) })])),
   } })
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
@@ -132,6 +137,22 @@ it('gives an MR image its own window back, and no presets', async () => {
   await page.getByRole('menuitem', { name: 'Reset window (DICOM)', disabled: true }).hover()
   await page.getByRole('tooltip').getByText('This image stores no window').waitFor()
   await page.keyboard.press('Escape')
+})
+
+it('widens the window of a PET by what the whole series holds, and gives it back on the way back', async () => {
+  await page.getByText('#4 Uptake').click()
+  await page.getByText('WL: 10 · WW: 20').waitFor()
+  await page.getByText('Slice 1 / 2').waitFor()
+  const image = (await page.locator('.ov-stack-viewport').boundingBox())!
+  const [x, y] = [image.x + image.width / 2, image.y + image.height / 2]
+  await button('Window / Level (left drag)').click()
+  for (const [from, to, width] of [[x, x + 100, 30], [x + 100, x, 20]] as const) {
+    await page.mouse.move(from, y)
+    await page.mouse.down()
+    await page.mouse.move(to, y, { steps: 3 })
+    await page.mouse.up()
+    await page.getByText(`WL: 10 · WW: ${width}`).waitFor()
+  }
 })
 
 it('obeys the keyboard alone', async () => {
