@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import type { Presentation } from '../../imaging/index.ts'
 import { discardAndLeave, pendingLeave, provideLesions } from '../../leaving/index.ts'
+import { changeLesion, newWizard } from '../../lesions/index.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -38,6 +39,17 @@ it('keeps zoom, window, plane and tool through the phases of a series, and begin
   expect(head.tools.activeTool.getState()).toBe('scroll')
   emptyGrid()
   expect(show('head').left).not.toBe(head.left)
+})
+
+it('keeps what a lesion is to grow from while another phase is shown', () => {
+  const first = show('heart:phase:1')
+  const seed = { image: 'heart.10', x: 4, y: 5, value: 80 }
+  const box = { x0: 0, y0: 0, x1: 9, y1: 9 }
+  first.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, method: 'auto', wizard: { ...newWizard(true), seed, box, step: 4, busy: 'growing' } })))
+  expect(show('heart:phase:2').lesions.getState().lesions).toMatchObject([{ wizard: null }])
+  expect(show('heart:phase:1').lesions.getState().lesions).toMatchObject([{ method: 'auto', wizard: { seed, box, step: 4, busy: null } }])
+  emptyGrid()
+  expect(show('heart:phase:1').lesions.getState().lesions).toMatchObject([{ wizard: null }])
 })
 
 it('lets nothing of a series into the next one in its slot: neither its load, nor what is still done in its cell', async () => {

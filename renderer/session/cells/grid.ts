@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
-import { newCellLesions } from '../../lesions/index.ts'
+import { newCellLesions, waitingLesions, type CellLesions } from '../../lesions/index.ts'
 import { createCell, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
@@ -46,8 +46,13 @@ export type SlotStart = {
   readonly keepsLesions?: boolean
 }
 
+/** The lesions that wait for their series to come back into its slot. */
+const waiting = new Map<string, CellLesions>()
+const placeOf = (slot: number, seriesUID: string) => `${slot} ${seriesUID}`
+
 function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: SlotStart, before: Cell | null): Cell | null {
   const listed = liveSeries(seriesUID)
+  const lesions = keepsLesions && before ? before.lesions.getState() : waiting.get(placeOf(slot, seriesUID))
   return listed && createCell({
     slot,
     listed,
@@ -55,7 +60,7 @@ function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: Slo
     isOnDisc: scanSession.getState().scanSource === 'cd',
     imageId,
     before,
-    ...(keepsLesions && before && { lesions: before.lesions.getState() }),
+    ...(lesions && { lesions }),
     whole: wholeSeries(seriesUID),
     onProgress: (progress) => noteCellProgress(seriesUID, progress),
     onShown: scanSessionApi.noteFirstImage,
@@ -77,7 +82,13 @@ export function fillSlots(series: readonly (string | null)[], starts: Readonly<R
   if (cells.every((cell, slot) => cell === before[slot])) return
   grid.setState({ cells, ...places })
   // Undo and the saving of a lesion may still ask a cell that has gone, and must find no lesions there.
-  for (const cell of before) if (cell && !cells.includes(cell)) cell.lesions.setState(newCellLesions(cell.viewportId), true)
+  for (const cell of before) {
+    if (!cell || cells.includes(cell)) continue
+    const left = waitingLesions(cell.lesions.getState())
+    if (left) waiting.set(placeOf(cell.slot, cell.seriesUID), left)
+    else waiting.delete(placeOf(cell.slot, cell.seriesUID))
+    cell.lesions.setState(newCellLesions(cell.viewportId), true)
+  }
 }
 
 export function setActiveSlot(activeSlot: number): void {
@@ -97,6 +108,7 @@ export function applyLayoutPreset(layoutPreset: LayoutPreset, onApply?: () => vo
 /** Empties all slots, because the source is being left. */
 export function emptyGrid(): void {
   fillSlots([])
+  waiting.clear()
   const { layoutPreset, slotOrder, activeSlot } = grid.getInitialState()
   grid.setState({ layoutPreset, slotOrder, activeSlot })
 }
