@@ -62,8 +62,10 @@ export function removeLesion<List extends LesionList>(list: List, id: string): L
 export const putBackLesion = <List extends LesionList>(list: List, lesion: Lesion, at: number): List =>
   list.lesions.some(({ id }) => id === lesion.id) ? list : { ...list, lesions: list.lesions.toSpliced(at, 0, lesion), activeId: lesion.id }
 
-export const activateLesion = <List extends LesionList>(list: List, id: string): List =>
-  list.activeId !== id && list.lesions.some((lesion) => lesion.id === id) ? { ...list, activeId: id } : list
+export function activateLesion<List extends LesionList>(list: List, id: string): List {
+  const shown = changeLesion(list, id, (lesion) => (lesion.isHidden ? { ...lesion, isHidden: false } : lesion))
+  return list.activeId !== id && list.lesions.some((lesion) => lesion.id === id) ? { ...shown, activeId: id } : shown
+}
 
 export function changeLesion<List extends LesionList>(list: List, id: string, change: (lesion: Lesion) => Lesion): List {
   const before = list.lesions.find((lesion) => lesion.id === id)

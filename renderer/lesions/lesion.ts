@@ -51,6 +51,8 @@ export type Lesion = {
   /** The number in the default name. */
   readonly n: number
   readonly color: string
+  /** Whether the user has hidden the lesion on the image. Whatever he does with it next shows it again. */
+  readonly isHidden?: boolean
   /** The method whose controls the panel shows, or null while the user chooses one. */
   readonly method: Method | null
   /** The method chosen last. It stays when the user goes back to the choice of methods. */

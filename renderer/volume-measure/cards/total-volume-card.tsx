@@ -43,6 +43,7 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
         <span>{t(hasGrown ? 'slice.grownCount' : 'slice.manualCount', { count: result?.outlinedCount ?? 0 })}</span>
         <span>{t('slice.autoCount', { count: result?.interpolatedCount ?? 0 })}</span>
       </p>
+      {method === 'auto' && drawing.kept && drawing.kept.size > 0 && <Notice tone="warning">{t('slice.withHandDrawn')}</Notice>}
       {result?.gapWarning && (
         <Notice tone="warning" role="alert">{t('slice.gapWarning', { gap: formatNumber(Math.round(result.largestGap * 10) / 10) })}</Notice>
       )}

@@ -49,7 +49,8 @@ const savedPaint = (color: string): Paint => ({ fill: color, 'fill-opacity': 0.1
 
 /** The shapes from bottom to top. The active lesion is drawn above the others. */
 export function shapesOn(image: ImageUid, cell: Measured, isOpen: boolean): readonly Shape[] {
-  const { lesions, activeId } = cell
+  const { activeId } = cell
+  const lesions = cell.lesions.filter(({ isHidden }) => !isHidden)
   const [others, active] = [lesions.filter(({ id }) => id !== activeId), lesions.filter(({ id }) => id === activeId)]
   return [...others, ...active].flatMap((lesion) => shapesOf(lesion, image, cell, isOpen))
 }
@@ -91,7 +92,7 @@ export const savedShapesOn = (image: ImageUid, saved: readonly VolumeResultRecor
   ])
 
 export const labelsOn = (image: ImageUid, { lesions, stack }: Measured): readonly LineLabel[] =>
-  lesions.flatMap(({ color, drawing }) => (['a', 'b'] as const).flatMap((axis) => {
+  lesions.flatMap(({ color, drawing, isHidden }) => (isHidden ? [] : ['a', 'b'] as const).flatMap((axis) => {
     const line = drawing.lines[axis]
     return line?.image === image ? [{ line, axis, mm: lengthOf(line, stack), color }] : []
   }))

@@ -1,5 +1,5 @@
 /** The pen is what the user draws lesions with. He has it in hand as long as the lesion tool is the tool of the cell. */
-import { changedHand, type Hand } from '../../lesions/index.ts'
+import { activateLesion, changedHand, type Hand } from '../../lesions/index.ts'
 import { DEFAULT_TOOL } from '../../tools/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 
@@ -14,6 +14,7 @@ export const changeHand = ({ lesions }: Pick<CellWithPen, 'lesions'>, change: Pa
 
 export function takePen(cell: CellWithPen, change: Partial<Hand> & Pick<Hand, 'draws'>): void {
   changeHand(cell, change)
+  cell.lesions.setState((list) => activateLesion(list, list.activeId))
   if (cell.tools.activeTool.getState() !== 'lesion') cell.tools.select('lesion')
 }
 

@@ -17,7 +17,7 @@ export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | u
 function show(cell: EditedCell, lesionId: string, edit: Edit): void {
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
     const drawing = edit(lesion.drawing)
-    return drawing === lesion.drawing ? lesion : { ...lesion, drawing }
+    return drawing === lesion.drawing ? lesion : { ...lesion, drawing, isHidden: false }
   }))
 }
 

@@ -73,7 +73,7 @@ function Control() {
         <>
           {saved.isListOpen && !whyBlocked && (
             <SavedLesionsPanel
-              shown={saved.shown} onShownChange={saved.setShown} onGoTo={saved.goTo} onEdit={saved.edit}
+              isVisible={saved.isVisible} onToggle={saved.toggle} onShowAll={saved.showAll} onEdit={saved.edit}
               onShow3d={() => setPreview(saved.showable)} onClose={() => saved.setListOpen(false)}
             />
           )}

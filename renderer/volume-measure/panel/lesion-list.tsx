@@ -93,7 +93,7 @@ function LesionRow({ lesion: { id, color, kind }, name, isActive, volumeCm3, onA
     >
       <i style={{ background: color }} />
       <span>
-        <strong>{name}</strong>
+        <strong {...tooltip(name)}>{name}</strong>
         <small>{kind ? t(`result.method.${kind}`) : t('lesions.noMethod')}</small>
       </span>
       <output>{volumeCm3 ? formatCm3(volumeCm3) : '—'}</output>

@@ -11,7 +11,8 @@ import styles from './panel.module.css'
 /** Shows the lesions on the image. On a rebuilt plane, it shows where the plane cuts through the active one. */
 export function LesionsOnImage(layer: LesionLayerProps) {
   const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
-  const hasOutlines = useActiveLesion().drawing.regions.size > 0
+  const { drawing, isHidden } = useActiveLesion()
+  const hasOutlines = drawing.regions.size > 0 && !isHidden
   return (
     <>
       <LesionLayer {...layer} />

@@ -46,5 +46,5 @@ test('the number of decimals follows the exact volume, not the rounded one', () 
 })
 
 test('a date that cannot be read is shown as it was stored', () => {
-  expect([localTime('2024-03-05T07:08:09'), localTime('yesterday')]).toEqual([expect.stringContaining('2024'), 'yesterday'])
+  expect([localTime('2024-03-05T07:08:09'), localTime('yesterday')]).toEqual(['05/03/2024, 07:08', 'yesterday'])
 })

@@ -16,10 +16,10 @@ export function formatDiameters({ diameters, abc }: Pick<VolumeResultRecord, 'di
 export const formatShells = ({ innerShellCm3, outerShellCm3 }: NonNullable<VolumeResultRecord['uncertainty']>): string =>
   `−${cm3Digits(innerShellCm3)} / +${formatCm3(outerShellCm3)}`
 
-/** Date and time as the user's system writes them. A text that is no time is answered as it is. */
+/** Date and time, written like the dates of studies. A text that is no time is answered as it is. */
 export function localTime(iso: string): string {
   const date = new Date(iso)
-  return Number.isNaN(date.getTime()) ? iso : date.toLocaleString()
+  return Number.isNaN(date.getTime()) ? iso : date.toLocaleString('en-GB', { dateStyle: 'short', timeStyle: 'short' })
 }
 
 export function resultText(record: VolumeResultRecord): string {

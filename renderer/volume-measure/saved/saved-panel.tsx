@@ -12,19 +12,18 @@ import { canEditSaved, savedRowState, type SavedRowState } from '../saving/saved
 import { useStudyResults } from '../saving/use-results.ts'
 import { FileNotice } from './file-notice.tsx'
 import styles from './saved.module.css'
-import { isShown, toggled, type ShownSaved } from './shown-saved.ts'
 
 type SavedLesionsPanelProps = {
-  readonly shown: ShownSaved
-  readonly onShownChange: (shown: ShownSaved) => void
-  readonly onGoTo: (record: VolumeResultRecord) => void
+  readonly isVisible: (record: VolumeResultRecord) => boolean
+  readonly onToggle: (record: VolumeResultRecord) => void
+  readonly onShowAll: (all: boolean) => void
   readonly onEdit: (record: VolumeResultRecord) => void
   readonly onShow3d: () => void
   readonly onClose: () => void
 }
 
 /** Lists the saved lesions of the study. From here they are shown on the image, opened again or deleted. */
-export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow3d, onClose }: SavedLesionsPanelProps) {
+export function SavedLesionsPanel({ isVisible, onToggle, onShowAll, onEdit, onShow3d, onClose }: SavedLesionsPanelProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const series = useMeasuredSeries()
   const stack = useStack()
@@ -35,18 +34,14 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
   const rows = results.map((record) => ({ record, state: savedRowState(record, series.seriesInstanceUID, stack) }))
   const canShowAny = rows.some(({ state }) => state.canShow)
   const has3d = rows.some(({ record, state }) => state.canShow && record.outlines.length > 0)
-  const toggle = (record: VolumeResultRecord) => {
-    const next = toggled(shown, record.id, results.map(({ id }) => id))
-    onShownChange(next)
-    if (isShown(next, record.id)) onGoTo(record)
-  }
+  const areAllVisible = canShowAny && rows.every(({ record, state }) => !state.canShow || isVisible(record))
   return (
     <aside role="dialog" aria-label={t('savedPanel.title')} className={styles.panel}>
       <header>
         <h2>{t('savedPanel.title')}</h2>
         <IconButton
-          label={t(shown.all ? 'savedPanel.hideAll' : 'savedPanel.showAll')} icon={shown.all ? <EyeOff /> : <Eye />} pressed={shown.all} disabled={!canShowAny}
-          onClick={() => onShownChange({ all: !shown.all, ids: new Set() })}
+          label={t(areAllVisible ? 'savedPanel.hideAll' : 'savedPanel.showAll')} icon={areAllVisible ? <EyeOff /> : <Eye />} pressed={areAllVisible} disabled={!canShowAny}
+          onClick={() => onShowAll(!areAllVisible)}
         />
         <IconButton label={t('savedPanel.deleteAll')} icon={<Trash2 />} disabled={results.length === 0} onClick={() => setAskingAll(!isAskingAll)} />
         {has3d && <IconButton label={t('savedPanel.show3d')} icon={<Box />} onClick={onShow3d} />}
@@ -58,7 +53,7 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
           <DeleteQuestion
             onDelete={() => {
               setAskingAll(false)
-              onShownChange({ all: false, ids: new Set() })
+              onShowAll(false)
               void deleteAllSaved(series)
             }}
             onKeep={() => setAskingAll(false)}
@@ -70,8 +65,8 @@ export function SavedLesionsPanel({ shown, onShownChange, onGoTo, onEdit, onShow
       {results.length === 0 && <p className={styles.empty}>{t('saved.empty')}</p>}
       <ul role="list">
         {rows.map(({ record, state }) => (
-          <li key={record.id} data-shown={(state.canShow && isShown(shown, record.id)) || undefined}>
-            <ShowButton record={record} state={state} isShown={state.canShow && isShown(shown, record.id)} onClick={() => toggle(record)} />
+          <li key={record.id} data-shown={(state.canShow && isVisible(record)) || undefined}>
+            <ShowButton record={record} state={state} isShown={state.canShow && isVisible(record)} onClick={() => onToggle(record)} />
             {asked === record.id ? (
               <DeleteQuestion
                 onDelete={() => {
@@ -110,7 +105,7 @@ function ShowButton({ record: { name, color, volumeCm3 }, state: { why }, isShow
       {...tooltip(why ? t(`why.${why}`) : t('showTitle'))}
     >
       <i style={{ background: color }} />
-      <span>{name}</span>
+      <span {...tooltip(name)}>{name}</span>
       <output>{formatCm3(volumeCm3)}</output>
     </button>
   )

@@ -1,12 +1,14 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import type { Lesion } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
+import { penIn } from '../draw/pen.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
 import { placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
-import { isShown, NONE_SHOWN } from './shown-saved.ts'
+import { isShown, NONE_SHOWN, toggled } from './shown-saved.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
@@ -28,6 +30,7 @@ export function useSavedLesions(panel: Panel) {
   const [isListOpen, setListOpen] = useSavedPanelOwner(cell.viewportId)
   const [shown, setShown] = useState(NONE_SHOWN)
   const openIds = useLesions(({ lesions }) => lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
+  const hiddenIds = useLesions(({ lesions }) => lesions.flatMap(({ isHidden, saved }) => (saved && isHidden ? saved.record.id : [])).join(' '))
   useEffect(() => {
     const follow = () => followSaved(cell)
     follow()
@@ -40,10 +43,28 @@ export function useSavedLesions(panel: Panel) {
     () => results.filter((record) => savedRowState(record, seriesInstanceUID, stack).canShow),
     [results, seriesInstanceUID, stack],
   )
+  const isOpenHere = (id: string) => openIds.split(' ').includes(id)
   const onImage = useMemo(
     () => showable.filter(({ id }) => isListOpen && isShown(shown, id) && !openIds.split(' ').includes(id)),
     [showable, shown, isListOpen, openIds],
   )
+  /** Lesions that are open in the cell are drawn until the user hides them, and all others only if he wants to see them. */
+  const isVisible = ({ id }: VolumeResultRecord) => (isOpenHere(id) ? !hiddenIds.split(' ').includes(id) : isShown(shown, id))
+  const hideOpen = (isHidden: boolean, isMeant: (lesion: Lesion) => boolean) => cell.lesions.setState((list) => ({
+    lesions: list.lesions.map((lesion) => (lesion.saved && isMeant(lesion) ? { ...lesion, isHidden } : lesion)),
+  }))
+  const toggle = (record: VolumeResultRecord) => {
+    const isShownNext = !isVisible(record)
+    if (isOpenHere(record.id)) hideOpen(!isShownNext, ({ saved }) => saved!.record.id === record.id)
+    else setShown(toggled(shown, record.id, results.map(({ id }) => id)))
+    if (isShownNext) goTo(record)
+  }
+  const showAll = (all: boolean) => {
+    setShown({ all, ids: new Set() })
+    // Nobody can draw on a lesion that he does not see.
+    const drawnOn = penIn(cell) ? cell.lesions.getState().activeId : undefined
+    hideOpen(!all, ({ id }) => all || id !== drawnOn)
+  }
   const goTo = (record: VolumeResultRecord) => {
     const place = placeOfSaved(cell, record)
     if (place) void cell.goTo(place)
@@ -62,8 +83,9 @@ export function useSavedLesions(panel: Panel) {
     count: results.length,
     isListOpen,
     setListOpen,
-    shown,
-    setShown,
+    isVisible,
+    toggle,
+    showAll,
     /** The saved lesions that can be drawn, since the series has all images on which they lie. */
     showable,
     /** Those that the user wants to see, except the ones that are open and therefore drawn anyway. */

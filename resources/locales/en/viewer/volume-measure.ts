@@ -187,6 +187,7 @@ export const volumeMeasure = {
     sliceArea: 'Slice {{slice}}: {{area}} mm²',
     unseen_one: 'Slice {{slices}} cannot be shown. What the lesion covers there is estimated from the slices beside it.',
     unseen_other: 'Slices {{slices}} cannot be shown. What the lesion covers there is estimated from the slices beside them.',
+    withHandDrawn: 'Outlines drawn by hand are part of this volume, so it is no second measurement of them.',
     gapWarning: 'Outlines are {{gap}} mm apart — the volume may come out too low. Draw at least every 3–4 mm, and the first and last slice of the lesion.',
     noPixelSpacing: 'This image has no pixel spacing, so the outline is in pixels. Volume needs mm.',
     result: 'Total volume',

@@ -189,6 +189,7 @@ export const volumeMeasure = {
     sliceArea: 'Kesit {{slice}}: {{area}} mm²',
     unseen_one: 'Kesit {{slices}} gösterilemiyor. Lezyonun oradaki alanı komşu kesitlerden tahmin edildi.',
     unseen_other: 'Kesit {{slices}} gösterilemiyor. Lezyonun oradaki alanı komşu kesitlerden tahmin edildi.',
+    withHandDrawn: 'Elle çizilen konturlar bu hacmin içindedir; bu yüzden onlar için ikinci bir ölçüm sayılmaz.',
     gapWarning: "Çizimlerin arası {{gap}} mm; hacim düşük çıkabilir. En az her 3–4 mm'de bir, ayrıca lezyonun ilk ve son kesitinde çizin.",
     noPixelSpacing: 'Bu görüntüde piksel aralığı yok, bu yüzden çizim piksel olarak ölçülüyor. Hacim için mm gerekir.',
     result: 'Toplam hacim',
