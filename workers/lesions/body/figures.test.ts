@@ -30,17 +30,17 @@ test.each<[string, Record<number, Region>, [column: number, row: number], [major
   expect(found.heightMm).toBe(heightMm)
 })
 
-test('a drawn line holds the pixels whose middle it encloses, and the brush each that it touches', () => {
+test.each([['in the image', 128], ['across its border', 12]])('a line drawn %s holds the pixels whose middle it encloses, and the brush each that it touches', (_, column) => {
   const image = { rows: 256, columns: 256, pixelSpacing: [0.5, 0.5] } as const
-  const circle = Array.from({ length: 180 }, (_, at) => [128 + 20 * Math.cos((at * Math.PI) / 90), 128 + 20 * Math.sin((at * Math.PI) / 90)] as const)
+  const circle = Array.from({ length: 180 }, (_, at) => [column + 20 * Math.cos((at * Math.PI) / 90), 128 + 20 * Math.sin((at * Math.PI) / 90)] as const)
   const line = withPolygon(undefined, circle, 'add', image)!
-  const dab = withStroke(undefined, { from: [128, 128], to: [128, 128], diameterMm: 20 }, 'add', image)!
+  const dab = withStroke(undefined, { from: [column, 128], to: [column, 128], diameterMm: 20 }, 'add', image)!
   const pixels = (isInside: (x: number, y: number) => boolean) =>
     Array.from({ length: 256 ** 2 }, (_, at) => isInside(at % 256, Math.floor(at / 256))).filter(Boolean).length
   const count = (region: Region) => pixelsOf(region).inside.reduce((sum, pixel) => sum + pixel, 0)
-  expect(count(line)).toBe(pixels((x, y) => Math.hypot(x + 0.5 - 128, y + 0.5 - 128) < 20))
-  const nearest = (from: number) => Math.max(from, Math.min(128, from + 1)) - 128
-  expect(Math.abs(count(dab) - pixels((x, y) => Math.hypot(nearest(x), nearest(y)) < 20))).toBeLessThanOrEqual(8)
+  expect(count(line)).toBe(pixels((x, y) => Math.hypot(x + 0.5 - column, y + 0.5 - 128) < 20))
+  const nearest = (from: number, middle: number) => Math.max(from, Math.min(middle, from + 1)) - middle
+  expect(Math.abs(count(dab) - pixels((x, y) => Math.hypot(nearest(x, column), nearest(y, 128)) < 20))).toBeLessThanOrEqual(8)
   const spacing = { column: 0.5, row: 0.5, slice: 1 }
   expect(diametersOf([{ slice: 1, region: line }], spacing)!.majorMm).toBeLessThan(20)
   expect(diametersOf([{ slice: 1, region: dab }], spacing)!.majorMm).toBeGreaterThan(20)

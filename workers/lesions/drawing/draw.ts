@@ -3,7 +3,7 @@
  * becomes two.
  */
 import { areaWithin } from '#shared/geometry/polygon.ts'
-import type { Polygon } from '#shared/lesions/volume-records.ts'
+import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import { MAX_POLYGON_POINTS } from '#shared/settings/limits.ts'
 import { FINE, type Region, type Resolution } from '../region.ts'
 import { crossesItself, spansOfPolygon, spansOfStroke, type ImageSize, type DrawnImage, type Stroke } from './hand-shapes.ts'
@@ -16,15 +16,30 @@ export const withPolygon = (region: Region | undefined, polygon: Polygon, change
     ? withLine(region, rougher(polygon, TOLERANCE), image)
     : withShape(region, spansOfPolygon(polygon, image, FINE), change)
 
-const isOnImage = (line: Polygon, { columns, rows }: ImageSize) => line.every(([x, y]) => x >= 0 && y >= 0 && x <= columns && y <= rows)
+/** The line around what the given one encloses on the image. Where it leaves the image, it runs along the border. */
+function onImage(line: Polygon, { columns, rows }: ImageSize): Polygon {
+  const borders = [[0, 0, 1], [0, columns, -1], [1, 0, 1], [1, rows, -1]] as const
+  return borders.reduce<Polygon>((left, [axis, border, inwards]) => {
+    const depthOf = (point: Point2) => (point[axis] - border) * inwards
+    if (left.every((point) => depthOf(point) >= 0)) return left
+    return left.flatMap((point, index) => {
+      const before = left.at(index - 1)!
+      const [depth, depthBefore] = [depthOf(point), depthOf(before)]
+      const share = depthBefore / (depthBefore - depth)
+      const crossing = [before[0] + share * (point[0] - before[0]), before[1] + share * (point[1] - before[1])] as const
+      return [...(depth >= 0 !== depthBefore >= 0 ? [crossing.with(axis, border) as unknown as Point2] : []), ...(depth >= 0 ? [point] : [])]
+    })
+  }, line)
+}
 
-/** Adds what lies within the line, which the region keeps if it touches nothing, neither itself nor the border of the image. */
+/** Adds what lies within the line, which the region keeps if it touches neither them nor itself. */
 export function withLine(region: Region | undefined, line: Polygon, image: ImageSize): Region | undefined {
   const shape = spansOfPolygon(line, image, FINE)
   const after = withShape(region, shape, 'add')
   const isAlone = !region || (region.lines && !touch(spansOf(region, FINE), shape))
-  if (!after || after === region || !isAlone || line.length > MAX_POLYGON_POINTS || !isOnImage(line, image) || crossesItself(line, image)) return after
-  return { ...after, lines: [...(region?.lines ?? []), line] }
+  const own = onImage(line, image)
+  if (!after || after === region || !isAlone || own.length > MAX_POLYGON_POINTS || crossesItself(own, image)) return after
+  return { ...after, lines: [...(region?.lines ?? []), own] }
 }
 
 export const withStroke = (region: Region | undefined, stroke: Stroke, change: Change, image: DrawnImage): Region | undefined =>

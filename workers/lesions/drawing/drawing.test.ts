@@ -181,11 +181,15 @@ test('a line is stored as it was drawn, until something changes what it encloses
   const outlines = saved(new Map([['1.2', two]]))
   expect(outlines.map((outline) => [Object.keys(outline), outline.outer.length > 20])).toEqual([[['sopInstanceUID', 'outer', 'holes'], true], [['sopInstanceUID', 'outer', 'holes'], true]])
   expect(regionsOf(outlines, IMAGE).get('1.2')).toEqual(two)
+  // Where the image cuts it off, it runs along the border.
+  const cutOff = drawn(circle(5, 50, 10))
+  expect(Math.min(...cutOff.lines!.flat().map(([x]) => x))).toBe(0)
+  expect(regionsOf(saved(new Map([['1.2', cutOff]])), IMAGE).get('1.2')).toEqual(cutOff)
   const late: Polygon = [...circle(50, 50, 10), ...circle(50, 50, 10.5).slice(0, 12)]
   const dab = { from: [100, 100], to: [100, 100], diameterMm: 40 } as const
   const others = {
     touched: withPolygon(two, circle(120, 100, 6), 'add', IMAGE), cut: withPolygon(two, circle(100, 100, 3), 'take', IMAGE),
-    painted: withStroke(two, dab, 'add', IMAGE), crossed: drawn(late), united: union([one, grownDisc(4)]), 'cut off by the image': drawn(circle(5, 50, 10)),
+    painted: withStroke(two, dab, 'add', IMAGE), crossed: drawn(late), united: union([one, grownDisc(4)]),
   }
   for (const [name, region] of Object.entries(others)) expect(region!.lines, name).toBeUndefined()
 })
