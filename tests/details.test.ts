@@ -94,6 +94,9 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   await inPixels.waitFor({ state: 'attached' })
   await panel().getByRole('button', { name: 'Calibrate…' }).click()
   await says('Draw calibration line…')
+  await page.keyboard.press('Escape')
+  await panel().getByRole('button', { name: 'Calibrate…' }).click()
+  await says('Draw calibration line…')
   const { x, y, width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
   await page.mouse.move(x + width / 3, y + height / 2)
   await page.mouse.down()

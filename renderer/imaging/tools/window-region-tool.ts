@@ -1,5 +1,5 @@
 import { getEnabledElement } from '@cornerstonejs/core'
-import { WindowLevelRegionTool } from '@cornerstonejs/tools'
+import { cursors, WindowLevelRegionTool } from '@cornerstonejs/tools'
 import { rangeFromWindow } from '../headers/voi.ts'
 import { rectangleOutline } from '../measure/outline.ts'
 import { regionStatistics, type RegionStatistics } from '../measure/region-statistics.ts'
@@ -17,6 +17,15 @@ const LEAST_HU = 10
  */
 export class WindowRegionTool extends WindowLevelRegionTool {
   static override toolName = 'WindowLevelRegion'
+
+  /** The toolkit's own tool cannot be cancelled: it would set the window when the button is released. */
+  override cancel = (element?: HTMLDivElement) => {
+    if (!element || !this.isDrawing) return
+    this._deactivateDraw(element)
+    cursors.elementCursor.resetElementCursor(element)
+    this.editData = null
+    this.isDrawing = false
+  }
 
   override applyWindowLevelRegion = (annotation: Annotation, element: HTMLDivElement) => {
     const region = regionWithin(rectangleOutline(annotation.data), drawnOn(annotation))
