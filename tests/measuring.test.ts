@@ -336,8 +336,9 @@ it('gives a drawing a colour of its own, which undo and redo keep', async () => 
   await expect.poll(colour).toBe(red)
   await page.getByRole('button', { name: 'Measure: White' }).click()
   await draw('length', [10, 20], [30, 20])
-  await page.evaluate(() => [imaging.tools.undoDrawing(), imaging.tools.undoDrawing()])
-  await expect.poll(colour).toBe('rgb(255, 255, 255)')
+  // This takes back the second length, the white for all drawings and the red.
+  await page.evaluate(() => [1, 2, 3].forEach(imaging.tools.undoDrawing))
+  await expect.poll(colour).toBe('rgb(91, 227, 138)')
   await page.evaluate(() => imaging.tools.undoDrawing())
   await expect.poll(lines).toEqual([])
   await page.evaluate(() => [imaging.tools.redoDrawing(), imaging.tools.redoDrawing()])
