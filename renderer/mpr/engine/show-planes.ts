@@ -4,6 +4,7 @@ import { followDrawings, restyle, selectedDrawings, setViewportKind } from '../.
 import { endAll } from '../../ui/index.ts'
 import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
+import { followUndo } from './follow-undo.ts'
 import { HandleDotsTool } from './handle-dots-tool.ts'
 import { MPR_VIEWPORT_IDS } from './mpr-view.ts'
 import { destroyMprViewports, setupMprViewports, type PlaneElements, type PlanesContent } from './mpr-planes.ts'
@@ -42,5 +43,5 @@ export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPla
   // The toolkit redraws only the plane in which a drawing lies, but all show the dots of the selected one.
   const unfollowSelection = selectedDrawings.subscribe(() => redrawAnnotations())
   const unfollow = followRecovery(() => void show())
-  return endAll([unfollow, unfollowSelection, unfollowDrawings, () => destroyMprViewports(elements)])
+  return endAll([unfollow, unfollowSelection, unfollowDrawings, followUndo(), () => destroyMprViewports(elements)])
 }

@@ -1,13 +1,6 @@
-import { cellView, drawnOn, isOnShownSlice, type Annotation } from '../../imaging/index.ts'
+import { isOnShownSlice, sliceOfDrawing, type Annotation } from '../../imaging/index.ts'
 import { followDrawings } from '../../tools/index.ts'
-import type { Cell } from '../../viewer/index.ts'
 import { activeCell, grid, visibleCells } from './grid.ts'
-
-/** The slice on which the drawing lies or has lain, if the cell can show it. */
-function sliceOf({ viewportId }: Cell, drawing: Annotation): number | undefined {
-  const slice = (cellView(viewportId)?.imageIds().indexOf(drawnOn(drawing) ?? '') ?? -1) + 1
-  return slice || undefined
-}
 
 /** Shows the nearest slice on which undo has changed something. Otherwise a drawing would go that the user does not see. */
 function leadToChange(drawings: readonly Annotation[]): void {
@@ -15,7 +8,7 @@ function leadToChange(drawings: readonly Annotation[]): void {
   if (drawings.some((drawing) => cells.some(({ viewportId }) => isOnShownSlice(viewportId, drawing)))) return
   for (const cell of cells) {
     const shown = cell.aimedSlice()
-    const [nearest] = drawings.flatMap((drawing) => sliceOf(cell, drawing) ?? []).toSorted((a, b) => Math.abs(a - shown) - Math.abs(b - shown))
+    const [nearest] = drawings.flatMap((drawing) => sliceOfDrawing(cell.viewportId, drawing) ?? []).toSorted((a, b) => Math.abs(a - shown) - Math.abs(b - shown))
     if (nearest) return cell.showSlice(nearest)
   }
 }

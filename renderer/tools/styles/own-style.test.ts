@@ -25,12 +25,13 @@ test('moving about in the colour dialog is one step for undo, and the next choic
 test('undo gives all drawings their colours back, and takes none of them', () => {
   const hide = showDrawingsOn('image')
   const { measure } = drawingChoices.getState()
+  const { length } = toolkit.state.getAllAnnotations()
   const now = () => [drawingChoices.getState().measure, toolkit.state.getAllAnnotations().length]
   chooseByHand({ measure: '#123456' })
-  expect(now()).toEqual(['#123456', 1])
+  expect(now()).toEqual(['#123456', length])
   reverse('undo')
-  expect(now()).toEqual([measure, 1])
+  expect(now()).toEqual([measure, length])
   reverse('redo')
-  expect(now()).toEqual(['#123456', 1])
+  expect(now()).toEqual(['#123456', length])
   hide()
 })
