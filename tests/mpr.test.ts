@@ -269,6 +269,19 @@ it('keeps something to see in every plane, however far the crosshairs are dragge
   await mpr.mouse.click(sagittal.x + sagittal.width / 2, sagittal.y + sagittal.height / 2)
   const [again] = await balls('coronal', 3) as [Spot, Spot, Spot]
   expect(Math.hypot(again.x - first.x, again.y - first.y)).toBeLessThan(1)
+
+  // The planes follow a finger, too: by a tap to the front of the cube, and by a drag back to the balls.
+  const screen = await mpr.context().newCDPSession(mpr)
+  const [centre, front] = [sagittal.x + sagittal.width / 2, sagittal.x + sagittal.width / 2 - Math.min(sagittal.width, sagittal.height) * 0.45]
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: readonly number[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((at) => ({ x: at, y: sagittal.y + sagittal.height / 2 })) })
+  await touch('touchStart', front)
+  await touch('touchEnd')
+  await balls('coronal', 0)
+  await touch('touchStart', front)
+  for (const share of [0.5, 1]) await touch('touchMove', front + (centre - front) * share)
+  await touch('touchEnd')
+  await balls('coronal', 3)
 })
 
 /** Whether the picture gets brighter as the wheel turns towards the user. */
