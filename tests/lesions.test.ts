@@ -126,7 +126,7 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
 /** Saves the lesion. The button disappears when the file has been written. */
 async function save(button = 'Save result'): Promise<void> {
   await press(button)
-  await panel().getByRole('button', { name: /^Save (result|changes)$/ }).waitFor({ state: 'detached' })
+  await panel().getByRole('button', { name: /^Save (result|changes)/ }).waitFor({ state: 'detached' })
 }
 
 const dialog = () => page.getByRole('alertdialog', { name: 'Unsaved volume changes' })
@@ -173,11 +173,14 @@ it('goes to another series only once each lesion is saved or given up', async ()
 it('the slices between outlines are filled in, and count once the user has seen them', async () => {
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
   await start('slice')
+  await goTo(9)
   await panel().getByRole('radio', { name: 'Pen' }).click()
-  for (const slice of [10, 14]) {
-    await goTo(slice)
-    await drag(...circle(10))
-  }
+  // The button has left the keys to the image.
+  await page.keyboard.press('ArrowDown')
+  await page.getByText('10 / 20').first().waitFor({ state: 'attached' })
+  await drag(...circle(10))
+  await goTo(14)
+  await drag(...circle(10))
   await shows('Manual: 2 slices')
   await shows('Automatic: 3 slices')
   expect(await panel().getByRole('button', { name: 'Save result' }).getAttribute('aria-disabled')).toBe('true')
