@@ -286,6 +286,22 @@ it('keeps the words where the user has put them, beside their drawing', async ()
   await expect.poll(async () => (await middle()).map(Math.round)).toEqual([Math.round(x + 50), Math.round(y + 30)])
 })
 
+it('moves the figure of a line out of the way of the next one when that is finished, and not before', async () => {
+  const figure = image().locator('.svg-layer text', { hasText: /^25/ })
+  const place = async () => Math.round((await figure.boundingBox())!.x)
+  await press('Measure', /^Length/)
+  await drag([[30, 15], [30, 40]])
+  await settled(lengths)
+  const before = await place()
+  await moveAlong([[32, 10]])
+  await page.mouse.down()
+  await moveAlong([[32, 30], [32, 50]])
+  await image().getByText(/^40/).waitFor()
+  expect(await place()).toBe(before)
+  await page.mouse.up()
+  await expect.poll(place).toBeLessThan(before)
+})
+
 it('scrolls, or draws another line, where a movement begins on an outline', async () => {
   await press('Draw', /^Freehand/)
   await drag(round([32, 32], 14, 360))

@@ -3,7 +3,8 @@ import { boxAt, isInside, overlap, type Box } from '#shared/geometry/box.ts'
 import type { Line } from '#shared/geometry/clip-line.ts'
 import type { Point, Size } from '#shared/geometry/view-place.ts'
 import { linesInSight, wayTo, type Drawn } from './drawn-lines.ts'
-import { isClearlyOf, placeAnywhere, placeApart, placeBeside, placeClosely, placeNear, type Rule, type Surroundings } from './place-beside.ts'
+import { placeNear } from './free-places.ts'
+import { isClearlyOf, placeAnywhere, placeApart, placeBeside, placeClosely, type Rule, type Surroundings } from './place-beside.ts'
 
 export type Text = {
   /** The id of its drawing. */
@@ -20,13 +21,12 @@ export type Text = {
   readonly wanted?: Point
   /** The drawing is just being made or changed. */
   readonly isInHand?: boolean
-  /** Breaks the text into lines of at most this width. */
+  /** Breaks the text into lines that are at most so many times as wide as their letters are high. */
   inLines(widest: number): { readonly lines: readonly string[]; readonly size: Size }
 }
 
 export type PlacedText = {
   readonly lines: readonly string[]
-  /** How wide the lines might have been. */
   readonly widest: number
   readonly box: Box
   /** The side of the text on which its drawing is. */
@@ -57,7 +57,7 @@ type Arrangement<Asked> = {
 }
 
 /** How wide the lines of a text may be. They are narrow where it has no place otherwise. */
-const WIDTHS = [Infinity, 160, 100] as const
+const WIDTHS = [Infinity, 12, 8] as const
 
 /** How a place is looked for, one way after the other. Those at the end are for a crowded image. */
 const ATTEMPTS: readonly (readonly [rule: Rule, widest: number, isGood: boolean])[] = [
@@ -65,10 +65,11 @@ const ATTEMPTS: readonly (readonly [rule: Rule, widest: number, isGood: boolean]
   ...[placeClosely, placeAnywhere].flatMap((rule) => WIDTHS.map((widest) => [rule, widest, false] as const)),
 ]
 
-/** Two texts in one line need this much between them, or they read as one. */
-const BETWEEN_PX = 12
+/** Two texts that are closer to each other, side by side or one above the other, read as one. */
+const [BESIDE_PX, BELOW_PX] = [12, 8]
 
-const withGap = ({ x, width, ...box }: Box): Box => ({ ...box, x: x - BETWEEN_PX, width: width + 2 * BETWEEN_PX })
+const withGap = ({ x, y, width, height }: Box): Box =>
+  ({ x: x - BESIDE_PX, y: y - BELOW_PX, width: width + 2 * BESIDE_PX, height: height + 2 * BELOW_PX })
 
 /**
  * Finds a place for each text whose drawing is in sight. Where `kept` answers one, the text stays there if it can. So that nothing jumps
@@ -83,7 +84,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   const placed = new Map<Asked, PlacedText>()
   let [isCramped, isShort] = [false, false]
 
-  const linesOf = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
+  const linesBeside = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
   const aroundOf = ({ id, keepsOff = [], isInHand }: Text): Surroundings => {
     const others = isInHand ? [] : [...drawings.keys()].filter((other) => other !== id && !inHand.has(other))
     return {
@@ -94,7 +95,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     }
   }
   const put = (text: Asked, widest: number, box: Box) => {
-    const own = linesOf(text)
+    const own = linesBeside(text)
     const way = own && wayTo(own, box)
     const towards = !way || way[1][0] <= box.x ? 'start' : way[1][0] >= box.x + box.width ? 'end' : 'middle'
     const isDoubtful = own !== undefined && !isClearlyOf(own, box, aroundOf(text))
@@ -109,7 +110,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     return place && overlap(place, cell) ? placeNear(place, rooms[0]!, covers) : undefined
   }
   const find = (text: Asked) => {
-    const owner = { lines: linesOf(text)!, ...(text.at && isInside(text.at, cell) && { at: text.at }) }
+    const owner = { lines: linesBeside(text)!, ...(text.at && isInside(text.at, cell) && { at: text.at }) }
     const around = aroundOf(text)
     for (const [rule, widest, isGood] of ATTEMPTS) {
       const box = rule(owner, text.inLines(widest).size, rooms, around)
@@ -119,14 +120,14 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     isShort = true
   }
 
-  const isFree = (box: Box) => rooms.some((room) => isInside(box, room)) && ![...covers, ...texts].some((other) => overlap(other, box))
+  const isReadable = (box: Box) => rooms.some((room) => isInside(box, room)) && !covers.some((other) => overlap(other, box))
   // The text of what is in hand makes way for all others.
-  const inOrder = asked.filter((text) => text.corner ?? linesOf(text)).toSorted((a, b) => Number(inHand.has(a.id)) - Number(inHand.has(b.id)))
+  const inOrder = asked.filter((text) => text.corner ?? linesBeside(text)).toSorted((a, b) => Number(inHand.has(a.id)) - Number(inHand.has(b.id)))
   for (const text of inOrder) {
     const chosen = chosenFor(text)
     const before = chosen ? undefined : kept(text)
     if (chosen) put(text, Infinity, chosen)
-    else if (before && isFree(before.box)) put(text, before.widest, before.box)
+    else if (before && isReadable(before.box)) put(text, before.widest, before.box)
   }
   for (const text of inOrder) if (!text.corner && !placed.has(text)) find(text)
   return { placed, isCramped, isShort }

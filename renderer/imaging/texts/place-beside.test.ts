@@ -2,7 +2,8 @@ import { expect, it } from 'vitest'
 import type { Box } from '#shared/geometry/box.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import { lineAround, lineThrough } from './drawn-lines.ts'
-import { placeAnywhere, placeBeside, placeNear } from './place-beside.ts'
+import { placeNear } from './free-places.ts'
+import { placeAnywhere, placeBeside } from './place-beside.ts'
 
 const ROOM: Box = { x: 0, y: 0, width: 200, height: 100 }
 const TEXT = { width: 40, height: 20 }

@@ -15,11 +15,12 @@ export function sizeOfLines(lines: readonly string[], fontSize: string, weight?:
   return { width: Math.max(0, ...lines.map(widthsIn(fontSize, weight))), height: (lines.length * 1.2 + 0.2) * Number.parseFloat(fontSize) }
 }
 
-const WIDEST_PX = 280
+/** Lines are at most so many times as wide as their letters are high. */
+const WIDEST = 20
 
 /** Breaks a text between its words, so that it covers little of the image. Only a word that is too long for a line is broken itself. */
 export function linesOf(text: string, fontSize: string, room: number): string[] {
-  const widest = Math.min(WIDEST_PX, room)
+  const widest = Math.min(WIDEST * Number.parseFloat(fontSize), room)
   const widthOf = widthsIn(fontSize)
   const fitting = (word: string): readonly string[] => {
     const width = widthOf(word)

@@ -72,7 +72,7 @@ export function textsOf(svg: Types.SVGDrawingHelper, viewport: Viewport, picture
 type SizedText = AskedText & Text
 
 /** The text in its own size or, if that is smaller, in this one. Notes are no wider than the figures above them. */
-function sized(text: AskedText, leastPx = 0): SizedText {
+function sized(text: AskedText, roomPx: number, leastPx = 0): SizedText {
   const { texts, style } = text
   const fontPx = Math.max(style.fontPx, leastPx)
   const sizeOf = (lines: readonly string[]) => sizeOfLines(lines, `${fontPx}px`, style.weight)
@@ -82,7 +82,7 @@ function sized(text: AskedText, leastPx = 0): SizedText {
   const inLines = (widest: number) => {
     const before = known.get(widest)
     if (before) return before
-    const lines = texts.flatMap((each) => linesOf(each, `${fontPx}px`, Math.min(widest, figures.includes(each) ? Infinity : widthOfNotes)))
+    const lines = texts.flatMap((each) => linesOf(each, `${fontPx}px`, Math.min(widest * fontPx, roomPx, figures.includes(each) ? Infinity : widthOfNotes)))
     const broken = { lines, size: sizeOf(lines) }
     known.set(widest, broken)
     return broken
@@ -105,8 +105,8 @@ function keptText({ texts }: Shown, id: string, { lines: now }: Pick<Drawn, 'lin
   if (!before || now.length === 0 || before.drawn.length !== now.length) return undefined
   const [[x, y], [oldX, oldY]] = [now[0]![0], before.drawn[0]![0]]
   const [right, down] = [x - oldX, y - oldY]
-  const hasMoved = (point: Point, old: Point) => Math.abs(point[0] - old[0] - right) + Math.abs(point[1] - old[1] - down) < 0.5
-  if (!now.every(([from, to], index) => hasMoved(from, before.drawn[index]![0]) && hasMoved(to, before.drawn[index]![1]))) return undefined
+  const hasGoneAlong = (point: Point, old: Point) => Math.abs(point[0] - old[0] - right) + Math.abs(point[1] - old[1] - down) < 0.5
+  if (!now.every(([from, to], index) => hasGoneAlong(from, before.drawn[index]![0]) && hasGoneAlong(to, before.drawn[index]![1]))) return undefined
   return { ...before, box: { ...before.box, x: before.box.x + right, y: before.box.y + down } }
 }
 
@@ -123,7 +123,8 @@ export function followHand(): void {
   }
 }
 
-function arrangeOnScreen(scene: Scene, texts: readonly SizedText[], element: Element): ReadonlyMap<SizedText, PlacedText> {
+function arrangeOnScreen(scene: Scene, asked: readonly AskedText[], element: Element): ReadonlyMap<SizedText, PlacedText> {
+  const texts = asked.map((text) => sized(text, scene.rooms[0]!.width))
   const before = shown.get(element)
   const { cell, covers, panels, drawings } = scene
   const now = JSON.stringify([cell, covers, panels, [...drawings], texts])
@@ -139,12 +140,13 @@ function arrangeOnScreen(scene: Scene, texts: readonly SizedText[], element: Ele
 const SMALLER = 0.85
 
 function arrangeInPicture(scene: Scene, asked: readonly AskedText[], textPx = 0): ReadonlyMap<SizedText, PlacedText> {
+  const { width } = scene.rooms[0]!
   const least = Math.min(...asked.map(({ style }) => style.fontPx))
   for (let px = textPx; px > least; px *= SMALLER) {
-    const { placed, isCramped } = arrangeTexts(scene, asked.map((text) => sized(text, px)))
+    const { placed, isCramped } = arrangeTexts(scene, asked.map((text) => sized(text, width, px)))
     if (!isCramped) return placed
   }
-  const texts = asked.map((text) => sized(text))
+  const texts = asked.map((text) => sized(text, width))
   const { placed, isShort } = arrangeTexts(scene, texts)
   // On screen one can make room for a figure. In a picture it would be missing for good.
   return isShort ? arrangeTexts({ ...scene, covers: [] }, texts).placed : placed
@@ -162,6 +164,6 @@ function writeAll(svg: Types.SVGDrawingHelper, viewport: Viewport, asked: readon
     panels: picture ? [] : panelsOn(viewportId),
     drawings: new Map([...drawn.map((each) => [each.id, each] as const), ...drawingsOn(viewport, picture?.tools)]),
   }
-  const placed = picture ? arrangeInPicture(scene, texts, picture.textPx) : arrangeOnScreen(scene, texts.map((text) => sized(text)), element)
+  const placed = picture ? arrangeInPicture(scene, texts, picture.textPx) : arrangeOnScreen(scene, texts, element)
   for (const [{ id, style }, place] of placed) writeText(svg, id, place, style)
 }

@@ -1,5 +1,5 @@
 import { overlap, type Box } from '#shared/geometry/box.ts'
-import { placeNear } from './place-beside.ts'
+import { placeNear } from './free-places.ts'
 
 const MARGIN_PX = 4
 

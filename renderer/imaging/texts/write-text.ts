@@ -24,37 +24,48 @@ function element(name: string, attributes: Readonly<Record<string, string | numb
 /** How far the box behind a text reaches beyond it. */
 const MARGIN_PX = 2
 
-function partsOf({ lines, box, towards, way, isDoubtful }: PlacedText, { fontPx, weight = 400, color, background, wayPx = 0 }: TextStyle): readonly SVGElement[] {
-  const { x, y, width, height } = box
-  const path = way && (isDoubtful || wayPx > 0) && { d: `M${way.map(([toX, toY]) => `${toX - x} ${toY - y}`).join('L')}`, fill: 'none' }
+function wordsOf({ lines, box: { width, height }, towards }: PlacedText, { fontPx, weight = 400, color, background }: TextStyle): readonly SVGElement[] {
   const anchor = { start: 0, middle: width / 2, end: width }[towards]
+  const look = { fill: color, 'font-size': `${fontPx}px`, 'font-weight': weight, 'text-anchor': towards }
   return [
-    // Without the dark line below, nobody would see the other one on bone.
-    ...(path ? [element('path', { ...path, stroke: '#000000', 'stroke-width': 3, 'stroke-opacity': 0.6 })] : []),
-    ...(path ? [element('path', { ...path, stroke: color, 'stroke-width': wayPx || 1, ...(!wayPx && { 'stroke-dasharray': '4 2' }) })] : []),
     ...(background ? [element('rect', { x: -MARGIN_PX, y: -MARGIN_PX, width: width + 2 * MARGIN_PX, height: height + 2 * MARGIN_PX, fill: background })] : []),
     element(
-      'text',
-      { fill: color, 'font-size': `${fontPx}px`, 'font-weight': weight, 'text-anchor': towards, 'pointer-events': 'visible', style: 'user-select: none; pointer-events: none' },
+      'text', { ...look, 'pointer-events': 'visible', style: 'user-select: none; pointer-events: none' },
       ...lines.map((line) => element('tspan', { x: anchor, dy: '1.2em' }, line)),
     ),
   ]
 }
 
-/** What each group says by now. */
+function wayOf({ box: { x, y }, way }: PlacedText, { color, wayPx = 0 }: TextStyle): readonly SVGElement[] {
+  const line = { d: `M${way!.map(([toX, toY]) => `${toX - x} ${toY - y}`).join('L')}`, fill: 'none' }
+  return [
+    // Without this dark line, nobody would see the other one on bone.
+    element('path', { ...line, stroke: '#000000', 'stroke-width': 3, 'stroke-opacity': 0.6 }),
+    element('path', { ...line, stroke: color, 'stroke-width': wayPx || 1, ...(!wayPx && { 'stroke-dasharray': '4 2' }) }),
+  ]
+}
+
+/** What each group holds by now. */
 const written = new WeakMap<Element, string>()
 
 export function writeText(svg: Types.SVGDrawingHelper, id: string, text: PlacedText, style: TextStyle): void {
-  const key = `${id}::text::1`
-  let group = svg.getSvgNode(key) as Element | undefined
-  if (!group) {
-    group = element('g', { 'data-annotation-uid': id })
-    svg.appendNode(group as SVGElement, key)
+  const { box: { x, y }, lines, towards, way, isDoubtful } = text
+  const content = JSON.stringify([lines, towards, isDoubtful, way?.map(([toX, toY]) => [toX - x, toY - y]), style])
+  const write = (key: string, attributes: Readonly<Record<string, string>>, partsOf: typeof wordsOf) => {
+    let group = svg.getSvgNode(key) as SVGElement | undefined
+    if (!group) {
+      group = element('g', attributes)
+      svg.appendNode(group, key)
+    }
+    svg.setNodeTouched(key)
+    group.setAttribute('transform', `translate(${x} ${y})`)
+    if (written.get(group) !== content) group.replaceChildren(...partsOf(text, style))
+    written.set(group, content)
+    return group
   }
-  svg.setNodeTouched(key)
-  const { x, y } = text.box
-  group.setAttribute('transform', `translate(${x} ${y})`)
-  const content = JSON.stringify([text.lines, text.towards, text.isDoubtful, text.way?.map(([toX, toY]) => [toX - x, toY - y]), style])
-  if (written.get(group) !== content) group.replaceChildren(...partsOf(text, style))
-  written.set(group, content)
+  write(`${id}::text::words`, { 'data-annotation-uid': id }, wordsOf)
+  if (!way || !(isDoubtful || style.wayPx)) return
+  const group = write(`${id}::text::way`, {}, wayOf)
+  // It lies below all texts, and a text never below a line.
+  if (group.previousElementSibling) group.parentElement?.prepend(group)
 }
