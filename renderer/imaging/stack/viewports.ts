@@ -28,6 +28,9 @@ export function getEnabledViewport(viewportId: string): AnyViewport | undefined 
   return existingEngine()?.getViewport(viewportId)
 }
 
+/** The id of the viewport that a part of the page belongs to. Absent outside of viewports. */
+export const viewportIdAt = (part: Element): string | undefined => part.closest<HTMLElement>('[data-viewport-uid]')?.dataset.viewportUid
+
 export function getStackViewport(viewportId: string): StackViewport | undefined {
   const viewport = getEnabledViewport(viewportId)
   return viewport instanceof ToolkitStackViewport ? viewport : undefined

@@ -4,7 +4,7 @@
  */
 
 import type { Size } from '#shared/geometry/view-place.ts'
-import { outlineTexts } from '../../imaging/index.ts'
+import { annotationsPicture, outlineTexts, viewportIdAt } from '../../imaging/index.ts'
 
 /** Props for an element whose text belongs into the picture, as it is on screen. */
 export const inPicture = { 'data-in-picture': 'text' } as const
@@ -39,7 +39,9 @@ type Place = { readonly x: number; readonly y: number; readonly width: number; r
 type Paint = (context: CanvasRenderingContext2D) => Promise<void> | void
 
 function drawingsIn(layer: SVGSVGElement, { x, y, width, height }: Place): Paint {
-  const copy = layer.cloneNode(true) as SVGSVGElement
+  const viewportId = viewportIdAt(layer)
+  const copy = viewportId === undefined ? (layer.cloneNode(true) as SVGSVGElement) : annotationsPicture(viewportId, { features: true })
+  if (!copy) return () => {}
   const { clientWidth, clientHeight } = layer.parentElement!
   for (const part of copy.querySelectorAll(`[${SCREEN_ONLY}]`)) part.remove()
   copy.removeAttribute('style')
