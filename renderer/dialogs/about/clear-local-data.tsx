@@ -35,7 +35,8 @@ export function ClearLocalData({ onClear, onCleared }: ClearLocalDataProps) {
     )
   }
   return (
-    <section className={styles.panel}>
+    // A new function each time, so that the buttons also come into sight again below a message.
+    <section ref={(panel) => panel?.scrollIntoView({ block: 'end' })} className={styles.panel}>
       <h3>{t('about.clearLocalDataTitle')}</h3>
       <p>{t('about.clearLocalDataWarning')}</p>
       <WorkToLose />

@@ -1,4 +1,4 @@
-import { useRef, useState, type MouseEvent } from 'react'
+import { useRef, useState, type CSSProperties, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
@@ -55,7 +55,7 @@ export function LayoutToolbar() {
       role="toolbar"
       aria-label={t('layout.toolbarLabel')}
       className={styles.toolbar}
-      style={{ translate: `${shift}px` }}
+      style={{ '--shift': `${shift}px` } as CSSProperties}
       onPointerLeave={() => setShift(0)}
     >
       {PRESETS.map((layout) => (
