@@ -51,6 +51,11 @@ test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('a picture
   }
 })
 
+test.each([160, 176, 192, 256])('an image of %d pixels bears the letters of all its sides', (side) => {
+  const { sides } = draw(side, side, {}, true)
+  expect(sides.map(({ text }) => text).toSorted()).toEqual(['A', 'L', 'P', 'R'])
+})
+
 test.each([[260, 256], [800, 600]])('no two texts meet in a picture of %d by %d pixels', (width, height) => {
   for (const anonymize of [false, true]) {
     const { corners } = draw(width, height, ABOUT, anonymize)

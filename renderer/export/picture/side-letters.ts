@@ -25,22 +25,25 @@ export function placeSideLetters(context: CanvasRenderingContext2D, sides: Pictu
   context.save()
   context.font = font
   const halfOf = (letters: string) => context.measureText(letters).width / 2
-  /** With room at both sides: "I" close to a figure would be read as 1. */
   const boxAt = (letters: string, x: number, y: number): TextBox => {
-    const half = halfOf(letters) + fontSize
+    // "I" close to a figure would be read as 1.
+    const half = halfOf(letters) + (letters.includes('I') ? fontSize : 2)
     return { left: x - half, right: x + half, top: y - fontSize / 2, bottom: y + fontSize / 2 }
   }
   /** Takes the first place that is clear of all texts. A very small picture may have none. */
-  const placed = (letters: string, x: number, places: readonly number[]) =>
-    ({ letters, x, y: places.find((y) => !texts.some((text) => meet(text, boxAt(letters, x, y)))), lastResort: places.at(-1)! })
+  const placed = (letters: string, x: number, places: readonly number[], lastResort = places.at(-1)!) =>
+    ({ letters, x, y: places.find((y) => !texts.some((text) => meet(text, boxAt(letters, x, y)))), lastResort })
+  const steps = Array.from({ length: Math.ceil(height / 3 / fontSize) }, (_, index) => index)
   /** From an edge towards the middle. */
-  const inwards = (from: number, step: number) => Array.from({ length: Math.ceil(height / 4 / fontSize) }, (_, index) => from + index * step)
+  const inwards = (from: number, step: number) => steps.map((index) => from + index * step)
+  /** From the middle towards the corners, the lower one first, since more is written above. */
+  const outwards = steps.slice(0, -1).flatMap((index) => [height / 2 + index * fontSize, height / 2 - index * fontSize])
   const all = [
     placed(sides.top, width / 2, inwards(margin + fontSize / 2, fontSize)),
     ...('left' in sides ? [
       placed(sides.bottom, width / 2, inwards(height - Math.max(margin, scaleRoom) - fontSize / 2, -fontSize)),
-      placed(sides.left, margin + halfOf(sides.left), [height / 2]),
-      placed(sides.right, width - margin - halfOf(sides.right), [height / 2]),
+      placed(sides.left, margin + halfOf(sides.left), outwards, height / 2),
+      placed(sides.right, width - margin - halfOf(sides.right), outwards, height / 2),
     ] : []),
   ]
   // Nobody must take the patient's left for his right, so one of the texts that tell them apart stands even on another text.
