@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type FocusEvent, type PointerEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { isUltrasound } from '#shared/images/modality.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { isBeingDrawnOn, keepTextsUncovered, type ImageId } from '../imaging/index.ts'
 import { DrawingTextPrompt } from '../tools/index.ts'
@@ -48,7 +49,13 @@ function notePointer(viewportId: string, { currentTarget: surface, target, clien
   nearControls = isNear && !draws ? viewportId : undefined
 }
 
-function forgetPointer({ currentTarget: surface }: PointerEvent<HTMLElement>): void {
+/** A finger is near the controls only while it presses, so they stay where it has tapped until it taps elsewhere. */
+function noteTap(viewportId: string, event: PointerEvent<HTMLElement>): void {
+  if (event.pointerType === 'touch') notePointer(viewportId, event)
+}
+
+function forgetPointer({ currentTarget: surface, pointerType }: PointerEvent<HTMLElement>): void {
+  if (pointerType === 'touch') return
   surface.removeAttribute('data-draws')
   surface.removeAttribute('data-near-controls')
   nearControls = undefined
@@ -94,6 +101,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const loadPhase = useStore(cell.loader.state, ({ phase }) => phase)
   const hasPhases = useStore(cell.listed, (listed) => phaseOf(listed) !== undefined)
+  const hasTextAtFoot = useStore(cell.listed, ({ series }) => isUltrasound(series.modality))
   const isFilm = useStore(cell.listed, ({ series }) => getSeriesFrameCount(series) >= 2)
   useCalibrationLine(cell, isActive)
   useSliceKeys(isActive && loadPhase === 'ready', cell)
@@ -108,8 +116,10 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           className={`${places.surface} ${isActive ? places.active : ''} ${isAlone ? places.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
           style={{ '--bars': bars } as CSSProperties}
           data-has-bars={bars > 0 || undefined}
+          data-text-at-foot={hasTextAtFoot || undefined}
           data-near-controls={beginsNearControls}
           onPointerMove={(event) => notePointer(viewportId, event)}
+          onPointerUp={(event) => noteTap(viewportId, event)}
           onPointerLeave={forgetPointer}
           onFocus={noteFocus}
           onBlur={noteFocus}
