@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Attributes } from './dicom/attributes.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
-import { fillCells } from './open-series.ts'
+import { fillCells, pressThere } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** Columns and rows of all images. Their pixels measure 4 mm. */
@@ -168,12 +168,12 @@ it('marks a point in all cells of its space and brings them there', async () => 
 
 it('begins in the middle of a rebuilt plane, and marks that point in its own space only', async () => {
   await cell(1).click({ position: { x: 5, y: 5 } })
-  await cell(1).getByRole('radio', { name: /^Sagittal/ }).click()
+  await pressThere(cell(1).getByRole('radio', { name: /^Sagittal/ }))
   await slice(1, 17)
   await button('3D cursor').click()
   await expect.poll(crossFromSide).toEqual({ back: expect.closeTo(62, 0), up: expect.closeTo(50, 0) })
   expect(await cross(4).getAttribute('d')).toBe('')
-  await cell(1).getByRole('radio', { name: /^Axial/ }).click()
+  await pressThere(cell(1).getByRole('radio', { name: /^Axial/ }))
   await slice(1, 51)
 })
 
@@ -191,7 +191,7 @@ it('goes by the frames of a volume in few files', async () => {
 it('marks where a point truly lies that is picked on a rebuilt plane of a series with a tilted gantry', async () => {
   await cell(4).click({ position: { x: 5, y: 5 } })
   await page.getByText('#5 Tilted').click()
-  await cell(4).getByRole('radio', { name: /^Sagittal/ }).click()
+  await pressThere(cell(4).getByRole('radio', { name: /^Sagittal/ }))
   await cell(4).getByText('gantry tilt').waitFor()
   await button('3D cursor').click()
   const { x, y, width, height } = (await cell(4).locator('.ov-stack-viewport').boundingBox())!

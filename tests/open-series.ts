@@ -17,6 +17,12 @@ export async function fillCells(main: Page, names: readonly string[]): Promise<v
   }
 }
 
+/** Presses a plane or a button that a small cell shows only once the pointer is there. */
+export async function pressThere(control: Locator): Promise<void> {
+  await control.hover({ force: true })
+  await control.click()
+}
+
 /** Presses the button and answers the page of the window that it opens. */
 export async function openWindow(button: Locator): Promise<Page> {
   const opened = button.page().context().waitForEvent('page')

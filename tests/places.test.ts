@@ -11,7 +11,7 @@ import { BLOCK_MM, EDGE_MM, makePlacePhantom, planeInPicture } from './dicom/mak
 import { report, reportItem } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
-import { fillCells, openWindow } from './open-series.ts'
+import { fillCells, openWindow, pressThere } from './open-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The slices of the series "Body" lie this far apart. */
@@ -27,7 +27,7 @@ let page: Page
 
 const cell = (number: number) => page.getByRole('region', { name: `Viewport ${number}` })
 const button = (name: string) => page.getByRole('toolbar', { name: 'Viewport layout' }).getByRole('button', { name })
-const plane = (number: number, name: string) => cell(number).getByRole('radio', { name: new RegExp(`^${name}`) }).click()
+const plane = (number: number, name: string) => pressThere(cell(number).getByRole('radio', { name: new RegExp(`^${name}`) }))
 /** Clicks above the image, where no tool takes the click. */
 const use = (number: number) => cell(number).click({ position: { x: 100, y: 6 } })
 

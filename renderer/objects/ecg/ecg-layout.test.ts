@@ -87,3 +87,13 @@ test('of a long sheet all that is in view is drawn, and not much more', () => {
     expect(part.x <= left && part.x + part.width >= left + view.width && part.width <= 1400 && part.height === 700).toBe(true)
   }
 })
+
+test.each<[string, EcgLayoutGroup[], 'fit' | 'begin', 'width' | 'height']>([
+  ['a usual page begins whole', [group(LEADS)], 'begin', 'height'],
+  ['one with a rhythm strip of its own, too', [group(LEADS), group(['II'])], 'begin', 'height'],
+  ['with median beats below, the recording can be read at once', [group(LEADS), group(LEADS, 1.2)], 'begin', 'width'],
+  ['on request all of it is shown', [group(LEADS), group(LEADS, 1.2)], 'fit', 'height'],
+])('%s', (_, groups, zoom, fitted) => {
+  const { contentWidth, contentHeight } = layout(groups, { zoom, containerWidth: 900, containerHeight: 500 })
+  expect(fitted === 'width' ? contentWidth : contentHeight).toBeCloseTo(fitted === 'width' ? 900 : 500)
+})

@@ -29,7 +29,8 @@ export type EcgLayoutInput = {
   readonly groups: readonly EcgLayoutGroup[]
   readonly containerWidth: number
   readonly containerHeight: number
-  readonly zoom: number | 'fit'
+  /** "begin" fits the page, too, unless that would make it too small to read. */
+  readonly zoom: number | 'fit' | 'begin'
   readonly paperSpeedMmPerS: number
   readonly gainMmPerUnit: number
 }
@@ -102,12 +103,17 @@ function rangeOf(samples: Float32Array): readonly [number, number] {
   return low <= high ? [low, high] : [0, 0]
 }
 
+/** Some machines add the median beat of each lead, which makes the page four times as high. The recording itself stands above them. */
+const hasMedianBeats = ([recording, ...others]: readonly EcgLayoutGroup[]): boolean =>
+  others.some(({ channels, durationSeconds }) => channels.length === recording!.channels.length && durationSeconds < ECG_COLUMN_SECONDS)
+
 export function layoutEcg(input: EcgLayoutInput): EcgPageLayout {
-  if (input.zoom !== 'fit') return layoutAt(input, input.zoom)
+  if (typeof input.zoom === 'number') return layoutAt(input, input.zoom)
   const { contentWidth, contentHeight } = layoutAt(input, 1)
   // Everything on the page grows with the zoom, except for the line of text.
   const sheet = { width: contentWidth, height: contentHeight - ECG_HEADER_LABEL_PX }
-  return layoutAt(input, fitEcgPageZoom(sheet, { width: input.containerWidth, height: input.containerHeight }, ECG_HEADER_LABEL_PX))
+  const height = input.zoom === 'begin' && hasMedianBeats(input.groups) ? Infinity : input.containerHeight
+  return layoutAt(input, fitEcgPageZoom(sheet, { width: input.containerWidth, height }, ECG_HEADER_LABEL_PX))
 }
 
 function layoutAt({ groups, paperSpeedMmPerS, gainMmPerUnit }: EcgLayoutInput, zoom: number): EcgPageLayout {

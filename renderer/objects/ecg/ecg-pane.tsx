@@ -10,7 +10,7 @@ import { PaneMessage } from '../pane/pane-message.tsx'
 import type { PaneProps } from '../pane/pane-props.ts'
 import { useElementSize } from '../pane/use-element-size.ts'
 import { useObject } from '../pane/use-object.ts'
-import { layoutEcg, toLayoutGroups } from './ecg-layout.ts'
+import { layoutEcg, toLayoutGroups, type EcgLayoutInput } from './ecg-layout.ts'
 import styles from './ecg-pane.module.css'
 import { EcgSheet } from './ecg-sheet.tsx'
 import { formatMeasure } from './format-measure.ts'
@@ -39,7 +39,7 @@ export default function EcgPane({ file, isActive }: PaneProps) {
   const ecg = opened?.ok ? opened : null
   const [stage, setStage] = useState<HTMLElement | null>(null)
   const { width, height } = useElementSize(stage)
-  const [zoom, setZoom] = useState<number | 'fit'>('fit')
+  const [zoom, setZoom] = useState<EcgLayoutInput['zoom']>('begin')
   const [gain, setGain] = useState<(typeof GAINS)[number]>('10')
   const [speed, setSpeed] = useState<(typeof SPEEDS)[number]>('25')
 

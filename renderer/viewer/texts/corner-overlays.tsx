@@ -1,5 +1,5 @@
 import { Highlighter, Star, TriangleAlert } from 'lucide-react'
-import { Fragment, useLayoutEffect, useMemo, useRef, type ReactNode } from 'react'
+import { Fragment, useLayoutEffect, useMemo, useRef, type MouseEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { ImageId } from '../../imaging/index.ts'
@@ -13,6 +13,7 @@ import type { PatientTexts } from '../state/listed-series.ts'
 import { useOverlayPreferences } from '../state/overlay-preferences.ts'
 import { LiveText } from './live-text.tsx'
 import { buildViewportOverlayLines, textsIn, type OverlayContext, type OverlayLines, type OverlayText } from './overlay-lines.ts'
+import { passPress } from './pass-press.ts'
 
 type CornerOverlaysProps = {
   readonly cell: Cell
@@ -44,9 +45,16 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
     technical: <LiveText source={image} text={live.technical} />,
   }
   const corner = (at: Parameters<typeof textsIn>[0]) => textsIn(at).map((text) => <Fragment key={text}>{texts[text]}</Fragment>)
+  const pass = (event: MouseEvent<HTMLElement>) => passPress(event, cell.element.getState())
 
   return (
-    <div className={[styles.corners, ...forms].filter(Boolean).join(' ')}>
+    <div
+      className={[styles.corners, ...forms].filter(Boolean).join(' ')}
+      onPointerDown={pass}
+      onMouseDown={pass}
+      onDoubleClick={pass}
+      onContextMenu={pass}
+    >
       <div className={`${styles.topLeft} ${isKeyImage && !showsPatient ? styles.floating : ''}`}>
         {isKeyImage && (
           <span className={`${styles.badge} ${styles.keyImage}`} role="img" aria-label={t('common:keyImages.badge')} {...tooltip(t('common:keyImages.badge'))} data-on-image>
