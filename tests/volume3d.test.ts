@@ -256,6 +256,8 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Posterior' }).click()
   await eventually('a faint arrow', async () => Number(await arrow.getAttribute('opacity')) < 0.5)
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Left' }).click()
   for (const _ of ['the end', 'the words', 'the arrow']) await view.keyboard.press('Control+Z')
   await view.locator('.svg-layer text', { hasText: 'Dense' }).waitFor({ state: 'detached' })
   await view.keyboard.press('Control+Y')

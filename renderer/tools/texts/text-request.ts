@@ -72,8 +72,8 @@ export const labelTextCallbacks = (viewportId: string) => ({
   },
 })
 
-/** Asks for the words of an arrow that is drawn without the toolkit. */
-export const askForArrowText = (viewportId: string, done: (text: string | undefined) => void): void => request('arrow', viewportId, '', done)
+/** Asks for the words of an arrow that is drawn without the toolkit. `text` is what it says already. */
+export const askForArrowText = (viewportId: string, done: (text: string | undefined) => void, text = ''): void => request('arrow', viewportId, text, done)
 
 /** The functions by which the toolkit's arrow tool asks for words in this viewport. */
 export const arrowTextCallbacks = (viewportId: string) => ({

@@ -83,6 +83,18 @@ export function holdArrow(scene: VolumeScene, at: Point, words?: Words) {
   return grip && moveArrow(grip, at, words)
 }
 
+/** Lets the user write other words for the arrow under the pointer, if there is one. */
+export function openWords(scene: VolumeScene, at: Point, words?: Words): void {
+  const arrow = gripAt(scene, arrows.getState(), at, words)?.arrow
+  if (!arrow) return
+  askForArrowText(ARROW_VIEW_ID, (text) => {
+    if (text === undefined || !arrows.getState().some(({ annotation }) => annotation === arrow.annotation)) return
+    const finish = beginArrowChange(arrow)
+    changeArrow(arrow, { text })
+    finish()
+  }, arrow.text)
+}
+
 /** The arrow points to where the drag ends. */
 export function drawArrow({ eye, size }: VolumeScene, start: Point) {
   let last = start

@@ -8,7 +8,7 @@ import { placeIn } from '../../volume-window/index.ts'
 import { beginCut } from '../scene/cut-steps.ts'
 import { panned, rolled, rotated, zoomed } from '../scene/eye.ts'
 import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
-import { drawArrow, holdArrow, type Words } from './arrow-mouse.ts'
+import { drawArrow, holdArrow, openWords, type Words } from './arrow-mouse.ts'
 import { drawLasso } from './lasso.ts'
 
 /** A drag from the press until the button is released. Places are in pixels of the view. */
@@ -126,6 +126,14 @@ export function followMouse(view: HTMLElement): () => void {
     view.addEventListener(type, ({ pointerId }) => void (held?.pointer === pointerId && letGo(true)), { signal })
   }
   window.addEventListener('blur', () => letGo(true), { signal })
+  view.addEventListener('dblclick', (event) => {
+    const scene = sceneNow()
+    // The view captures the pointer, and so becomes the target of each click.
+    const target = document.elementFromPoint(event.clientX, event.clientY)
+    if (scene?.tool === 'arrow' && target && !target.closest('[data-prompt], button, [data-handle]')) {
+      openWords(scene, placeIn(view, event), wordsAt(view, target))
+    }
+  }, { signal })
   view.addEventListener('wheel', (event) => {
     event.preventDefault()
     changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, Math.exp(-event.deltaY * ZOOM_PER_WHEEL), grid, size) }))
