@@ -167,6 +167,10 @@ it('goes to the ball that a click in a thick slice points at', async () => {
 
   await button('Thick slice').click()
   await mpr.getByLabel('Thick slice on').uncheck()
+  // This click only closes the menu.
+  const { x, y } = (await mpr.locator('[data-plane=axial] canvas').boundingBox())!
+  await mpr.mouse.click(x + 30, y + 60)
+  await mpr.getByLabel('Thick slice on').waitFor({ state: 'detached' })
   await eventually('the middle of the ball in every plane', async () => {
     const [inAxial] = await spots('axial')
     const [inCoronal] = await spots('coronal')
