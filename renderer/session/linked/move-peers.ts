@@ -85,7 +85,10 @@ function movePeersBeside(cell: Cell, from: Stand, to: Stand): void {
   movePeers(cell, (peer) => {
     const own = movesOf(peer).stand
     const stand = follow(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), from, to)
-    if (stand === own) return undefined
+    if (stand === own) {
+      // The acquired images behind a rebuilt plane follow all the same, and are there when they come back.
+      return peer.reformat.state.getState().plane && to.plane ? { place: { beside: to.plane } } : undefined
+    }
     const { plane, slice = 1, moment } = stand
     if (plane) return { place: { beside: { ...plane, moment } }, stand }
     const { frames } = peer.loader.state.getState()
