@@ -32,6 +32,8 @@ const clock = (seconds: number) => {
 const NINE = 9 * 3600
 /** Before contrast, after 30 s and after 80 s. A volume takes 6 s. */
 const contrast: Scan = (volume, slice) => ({ acquisitionTime: clock(NINE + [0, 30, 80][volume - 1]! + slice * 0.3) })
+/** Volumes that begin at these seconds. */
+const at = (...starts: readonly number[]): Scan => (volume, slice) => ({ acquisitionTime: clock(NINE + starts[volume - 1]! + slice * 0.3) })
 /** One volume after the other, without a pause, every second slice first. */
 const withoutPause: Scan = (volume, slice) => ({ acquisitionTime: clock(NINE + volume * 2 + (slice % 2 ? slice - 1 : SLICES + slice - 2) * 0.05) })
 /** All slices of one phase are taken in several heartbeats, which are of different length. */
@@ -66,6 +68,9 @@ it.each<[name: string, images: readonly Image[], rows: readonly string[]]>([
   ['contrast without the first image', without(scan(3, contrast), [1, 1]), ['1: 19', '2: 20', '3: 20']],
   ['contrast without the last image', without(scan(3, contrast), [3, 20]), ['1: 20', '2: 20', '3: 19']],
   ['contrast without several images', without(scan(3, contrast), [1, 3], [2, 3], [2, 4], [3, 20]), ['1: 19', '2: 18', '3: 19']],
+  ['four even times without one image', without(scan(4, at(0, 15, 30, 45)), [3, 7]), ['1: 20', '2: 20', '3: 19', '4: 20']],
+  ['four times of the liver without one image', without(scan(4, at(0, 30, 70, 180)), [2, 7]), ['1: 20', '2: 19', '3: 20', '4: 20']],
+  ['six times of the breast without one image', without(scan(6, at(0, 120, 180, 240, 300, 360)), [3, 7]), ['1: 20', '2: 20', '3: 19', '4: 20', '5: 20', '6: 20']],
   ['b-values without one image', without(scan(2, together), [2, 7]), ['1: 20', '2: 19']],
   ['a heart without one image', without(scan(10, heart), [4, 7]), [...volumes(3), '4: 19', ...volumes(10).slice(4)]],
   ['a heart without one last image', without(scan(10, heart), [10, 3]), [...volumes(9), '10: 19']],

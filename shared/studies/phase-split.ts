@@ -1,11 +1,12 @@
 /** Splits a series that shows the same positions several times into phases, one for each time or kind of image. */
 import type { InstanceRecord } from '../images/instance-record.ts'
-import { median } from '../geometry/median.ts'
 import type { ImagesByPosition } from '../geometry/slices/slice-order.ts'
 import { RECORDS_PER_STEP, type Steps } from '../steps.ts'
 
 /** Heartbeats of one examination differ in length, but by no more than this factor. */
 const MAX_PACE = 1.5
+/** The longest step between the images of a heartbeat, as a multiple of the shortest. Times may be rounded. */
+const MAX_UNEVENNESS = 1.2
 
 type Phases = {
   readonly images: readonly (readonly InstanceRecord[])[]
@@ -122,7 +123,7 @@ function* phasesForKey(positions: ImagesByPosition, count: number, key: Key): St
     if (!found) return undefined
     timed.push(found)
     if (images.length !== count) continue
-    usualStep ??= stepOf(found, count)
+    if (isEven(found)) usualStep ??= stepOf(found, count)
     for (const [phase, { time }] of atPace(found, count, usualStep).entries()) {
       const span = (spans[phase] ??= { earliest: time, latest: time })
       span.earliest = Math.min(span.earliest, time)
@@ -167,11 +168,21 @@ function widen(spans: readonly Span[], others: readonly number[]): void {
   }
 }
 
-/** The time from one image of a position to the next. Some of them may be missing. */
+/** The times from one image of a position to the next, the shortest first. */
+const stepsOf = (images: readonly Timed[]): readonly number[] =>
+  images.slice(1).map(({ time }, at) => time - images[at]!.time).toSorted((a, b) => a - b)
+
+/** Images of a heartbeat follow each other evenly. Those before and after contrast rarely do, and have no beat to be compared by. */
+function isEven(images: readonly Timed[]): boolean {
+  const steps = stepsOf(images)
+  return steps.at(-1)! <= steps[0]! * MAX_UNEVENNESS
+}
+
+/** The time from one image of a position to the next. Some of them may be missing, which only makes steps longer. */
 function stepOf(images: readonly Timed[], count: number): number {
   const span = images.at(-1)!.time - images[0]!.time
   if (images.length === count) return span / (count - 1)
-  return span / Math.round(span / (median(images.slice(1).map(({ time }, at) => time - images[at]!.time)) ?? span))
+  return span / Math.round(span / stepsOf(images)[Math.floor((images.length - 2) / 2)]!)
 }
 
 /** Stretches the times of one heartbeat to the length of another, so that both are compared as shares of a beat. */
