@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
+import { withRegion } from '../measured/edit-lesion.ts'
+import { gapsOf } from '../measured/slice-gaps.ts'
 import type { Stack } from '../measured/stack.ts'
 import { drawingOfSaved, savedLines, savedOutlines } from './saved-drawing.ts'
 
@@ -22,6 +24,15 @@ test('a large outline does not change each time that it is saved', async () => {
   const saved = await savedOutlines({ ...NOTHING_DRAWN, regions: new Map([['a', whole]]) }, stack)
   expect(saved.outlines[0]!.brushMaskRle).toBeUndefined()
   expect(await savedOutlines(drawingOfSaved({ method: 'slice', volumeCm3: 0, ...saved }, stack)!, stack)).toEqual(saved)
+})
+
+test('a slice rubbed out of a lesion that had grown before it was saved is not filled in again', async () => {
+  const stack: Stack = { ...stackOf('a', 'b', 'c'), spacingMm: 2 }
+  const saved = await savedOutlines({ ...NOTHING_DRAWN, regions: new Map(['a', 'b', 'c'].map((uid) => [uid, region])) }, stack)
+  const threshold = { seed: null, seedValue: null, low: 0, high: 10, sliderMin: 0, sliderMax: 10, boxPx: null }
+  const gapsWithoutB = (given: object) => gapsOf(withRegion(drawingOfSaved({ method: 'auto', volumeCm3: 1, ...saved, ...given }, stack)!, 'b', undefined), stack)
+  expect(gapsWithoutB({})).toHaveLength(1)
+  expect(gapsWithoutB({ threshold })).toEqual([])
 })
 
 test('so do lines and marks', () => {
