@@ -1,7 +1,7 @@
 import { getEnabledElement } from '@cornerstonejs/core'
 import { StackScrollTool, type Types } from '@cornerstonejs/tools'
 import { isCountedBackward } from '../measure/plane-slices.ts'
-import { createWheelSteps } from './wheel-steps.ts'
+import { createWheelSteps } from '../input/wheel-steps.ts'
 
 type WheelEvent = Types.EventTypes.MouseWheelEventType
 type DragEvent = Types.EventTypes.InteractionEventType

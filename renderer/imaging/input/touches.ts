@@ -1,7 +1,7 @@
 /** What the toolkit's drawing tools need to work by finger. */
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
 import { Enums, state, type Types } from '@cornerstonejs/tools'
-import { dropHalfDrawn } from './annotation-events.ts'
+import { dropHalfDrawn } from '../annotations/annotation-events.ts'
 
 const { TOUCH_START, TOUCH_DRAG } = Enums.Events
 
