@@ -78,7 +78,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await drag(page, imageOf(page), [[0.36, 0.585], [0.4, 0.65]])
       await openSection(page, 'Note')
       await choose(page, /^Arrow/)
-      await drag(page, imageOf(page), [[0.665, 0.535], [0.8, 0.25]])
+      await drag(page, imageOf(page), [[0.8, 0.25], [0.665, 0.535]])
       await page.getByRole('textbox').fill('ICH')
       await page.keyboard.press('Enter')
       await page.mouse.move(1200, 760)

@@ -119,7 +119,7 @@ export const VOLUME3D_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await untilShown(page)
       await button(page, /^Arrow/).click()
-      await drag(page, view(page), [[0.585, 0.56], [0.7, 0.36]])
+      await drag(page, view(page), [[0.7, 0.36], [0.585, 0.56]])
       await page.getByRole('textbox').fill('Orbita')
       await page.keyboard.press('Enter')
       await page.waitForTimeout(500)
