@@ -61,7 +61,7 @@ export { plainPicture } from './stack/plain-picture.ts'
 export { replaceStackImages, setStackImages } from './stack/stack-images.ts'
 export { createStackPrefetch, type StackPrefetch } from './stack/stack-prefetch.ts'
 export { thumbnailOf } from './stack/thumbnail.ts'
-export { drawingAt, isOnShownSlice, sliceOfDrawing } from './input/drawing-at.ts'
+export { drawingAt, sliceOfDrawing } from './input/drawing-at.ts'
 export {
   attachViewportTools, bindTools, disableStackViewportIfBound, setViewportScaleOverlayEnabled, type MouseInput,
 } from './tools/tool-groups.ts'

@@ -66,7 +66,7 @@ export function annotationsOfViewport(viewportId: string): Annotation[] {
   return viewport ? state.getAllAnnotations().filter((annotation) => shows(viewport, drawnOn(annotation) ?? '')) : []
 }
 
-/** Whether the drawing lies on the very image or slice that the viewport shows right now. */
+/** Whether the drawing lies on the very image or slice that the viewport shows right now, or did so until it was deleted. */
 export function isOnPicture(annotation: Annotation, viewportId: string): boolean {
   const viewport = viewports().find(({ id }) => id === viewportId)
   return viewport !== undefined && shows(viewport, drawnOn(annotation) ?? '') && utilities.planar.filterAnnotationsForDisplay(viewport, [annotation]).length > 0

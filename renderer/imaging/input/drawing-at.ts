@@ -2,22 +2,10 @@ import { BaseVolumeViewport, type Types } from '@cornerstonejs/core'
 import { annotation, AnnotationTool, ToolGroupManager } from '@cornerstonejs/tools'
 import { dot, type Vector3 } from '#shared/geometry/vectors.ts'
 import { drawnOn, type Annotation } from '../annotations/annotations.ts'
+import { pointsOf } from '../measure/outline.ts'
 import { sliceThrough } from '../measure/plane-slices.ts'
 import { cellView } from '../stack/cell-view.ts'
 import { getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
-
-const toolsOf = (viewportId: string): readonly AnnotationTool[] =>
-  Object.values(ToolGroupManager.getToolGroupForViewport(viewportId, RENDERING_ENGINE_ID)?.getToolInstances() ?? {}).filter((tool) => tool instanceof AnnotationTool)
-
-/** Whether the drawing lies on the slice that the viewport shows now, or did so before it was deleted. */
-export function isOnShownSlice(viewportId: string, drawing: Annotation): boolean {
-  const viewport = getEnabledViewport(viewportId)
-  const element = viewport?.element
-  // The toolkit would show a plane's drawings in the same plane of every series.
-  if (viewport instanceof BaseVolumeViewport && !viewport.hasVolumeId(drawnOn(drawing) ?? '')) return false
-  const tool = toolsOf(viewportId).find((each) => each.getToolName() === drawing.metadata?.toolName)
-  return element !== undefined && (tool?.filterInteractableAnnotationsForElement(element, [drawing]) ?? []).length > 0
-}
 
 /** Planes that stand closer than this are the same, as a cosine. */
 const PARALLEL = 0.9999
@@ -26,13 +14,17 @@ const PARALLEL = 0.9999
 export function sliceOfDrawing(viewportId: string, drawing: Annotation): number | undefined {
   const viewport = getEnabledViewport(viewportId)
   if (!(viewport instanceof BaseVolumeViewport)) return (cellView(viewportId)?.imageIds().indexOf(drawnOn(drawing) ?? '') ?? -1) + 1 || undefined
-  const [point, normal] = [drawing.data.handles?.points?.[0], drawing.metadata?.viewPlaneNormal] as [Vector3 | undefined, Vector3 | undefined]
+  const [point] = pointsOf(drawing.data)
+  const normal = drawing.metadata?.viewPlaneNormal as Vector3 | undefined
   const isInPlane = normal && Math.abs(dot(viewport.getCamera().viewPlaneNormal as Vector3, normal)) > PARALLEL
   return isInPlane && point && viewport.hasVolumeId(drawnOn(drawing) ?? '') ? sliceThrough(viewport as BaseVolumeViewport & Types.IVolumeViewport, point) : undefined
 }
 
 /** How close to a drawing the pointer must be to grab it, in px. The toolkit uses the same distance. */
-const DRAWING_REACH_PX = 6
+export const DRAWING_REACH_PX = 6
+
+const toolsOf = (viewportId: string): readonly AnnotationTool[] =>
+  Object.values(ToolGroupManager.getToolGroupForViewport(viewportId, RENDERING_ENGINE_ID)?.getToolInstances() ?? {}).filter((tool) => tool instanceof AnnotationTool)
 
 /** The drawing that a press at this position would grab. `place` is in px from the upper left corner of the viewport. */
 export function drawingAt(viewportId: string, place: readonly [x: number, y: number]): Annotation | undefined {

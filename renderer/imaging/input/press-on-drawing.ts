@@ -2,6 +2,7 @@
 import { AnnotationTool, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { allAnnotations, type Annotation } from '../annotations/annotations.ts'
 import { isPressedOn } from '../annotations/presses.ts'
+import { DRAWING_REACH_PX } from './drawing-at.ts'
 
 type Press = Types.EventTypes.MouseDownEventType
 
@@ -12,7 +13,7 @@ const CLICKS: Readonly<Record<string, 'selects' | 'draws'>> = {
 }
 
 /** Such a tool changes only what it has drawn itself, by the ends. */
-export const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() in CLICKS
+const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() in CLICKS
 
 /** Whether a click on an older drawing selects that one, instead of beginning such a drawing. */
 export const doesClickSelect = ({ metadata }: Annotation): boolean => CLICKS[metadata?.toolName ?? ''] === 'selects'
@@ -24,13 +25,11 @@ export function areEndsLoose(tool: AnnotationTool): boolean {
   return chosen === undefined || chosen === tool.getToolName() || !drawsEverywhere(group!.getToolInstance(chosen))
 }
 
-const NEAR_PX = 6
-
 /** Whether the tool has an end of a drawing of its own there. */
 function isOnOwnEnd(tool: AnnotationTool, { detail: { element, currentPoints: { canvas } } }: Press): boolean {
   const own = allAnnotations().filter(({ metadata }) => metadata?.toolName === tool.getToolName())
   return ((tool.filterInteractableAnnotationsForElement(element, own) ?? []) as Annotation[]).some((annotation) => {
-    const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], NEAR_PX)
+    const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], DRAWING_REACH_PX)
     return end !== undefined && end !== annotation.data.handles?.textBox
   })
 }

@@ -6,7 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, endMovement,
-  exchangeAnnotations, findAnnotation, followAnnotations, isOnShownSlice, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations,
+  exchangeAnnotations, findAnnotation, followAnnotations, isOnPicture, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations,
   selectedAnnotations, wordsWayOf, type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -173,7 +173,7 @@ export function clearDrawings(viewportId: string, tools: readonly ToolId[]): num
   cancelDrawing(viewportId)
   const names: readonly (string | undefined)[] = tools.map((tool) => TOOLS[tool].toolkit)
   const drawings = annotationsOfViewport(viewportId).filter(({ metadata }) => names.includes(metadata?.toolName))
-  const elsewhere = drawings.filter((drawing) => !isOnShownSlice(viewportId, drawing)).length
+  const elsewhere = drawings.filter((drawing) => !isOnPicture(drawing, viewportId)).length
   deleteDrawings(drawings)
   return elsewhere
 }
