@@ -1,7 +1,7 @@
 import { createInstance, type TFunction } from 'i18next'
 import { expect, test } from 'vitest'
 import { localeResources } from '#resources/locales/index.ts'
-import { buildViewportOverlayLines, formatDicomDate, type OverlayContext } from './overlay-lines.ts'
+import { buildViewportOverlayLines, type OverlayContext } from './overlay-lines.ts'
 
 const i18n = createInstance()
 await i18n.init({ lng: 'en', resources: localeResources, interpolation: { escapeValue: false } })
@@ -65,9 +65,3 @@ test('uncalibrated ultrasound says so', () => {
   const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
   expect(lines({}, changes).technical).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])
 })
-
-test.each([
-  ['20240305', '05/03/2024'],
-  [' 1999.03.10 ', '1999.03.10'],
-  [' ', undefined],
-])('the date "%s" reads %s', (stored, shown) => expect(formatDicomDate(stored)).toBe(shown))

@@ -1,5 +1,6 @@
 /** Writes the texts in the corners of an image, on screen and in exported pictures. */
 import type { TFunction } from 'i18next'
+import { formatDicomDate, formatDicomTime } from '#shared/dicom/date-text.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { formatMeasured, formatNumber, isolated } from '../../ui/index.ts'
@@ -97,7 +98,7 @@ function banner(context: OverlayContext): string | undefined {
   const date = formatDicomDate(context.studyDate)
   const parts = present(
     formatPersonName(context.patientName),
-    date && present(date, formatDicomTime(context.studyTime)).join(' '),
+    date && present(date, formatDicomTime(context.studyTime, 'second')).join(' '),
     displaySeriesLabel(context),
   )
   return parts.map(isolated).join(' - ') || undefined
@@ -117,14 +118,4 @@ function patientBlock(context: OverlayContext): readonly string[] {
 
 function present(...texts: readonly (string | false | undefined)[]): readonly string[] {
   return texts.filter((text): text is string => Boolean(text))
-}
-
-/** DICOM writes dates like 20240305. A text in another form is answered as it is. */
-export function formatDicomDate(text: string | undefined): string | undefined {
-  return text?.trim().replace(/^(\d{4})(\d\d)(\d\d)$/, '$3/$2/$1') || undefined
-}
-
-function formatDicomTime(text: string | undefined): string | undefined {
-  const [, hours, minutes, seconds] = /^(\d\d)(\d\d)(\d\d)/.exec(text?.replace(/\D/g, '') ?? '') ?? []
-  return hours && `${hours}:${minutes}:${seconds}`
 }

@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next'
+import { formatDicomDate } from '#shared/dicom/date-text.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { isolated } from '../../ui/index.ts'
-import { formatDicomDate, LiveText, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
+import { LiveText, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
 

@@ -2,12 +2,13 @@ import { Check, ChevronRight, CircleCheck, Image, Layers, Ruler, Star, TriangleA
 import { memo, type DragEvent, type MouseEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { formatDicomDate } from '#shared/dicom/date-text.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { getSeriesFrameCount, progressUidFor } from '#shared/studies/series-queries.ts'
 import type { IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { OBJECT_PANES } from '../../objects/index.ts'
 import { formatNumber, isolated, ProgressBar, Spinner, tooltip } from '../../ui/index.ts'
-import { displaySeriesLabel, formatDicomDate } from '../../viewer/index.ts'
+import { displaySeriesLabel } from '../../viewer/index.ts'
 import {
   isBusy, isFullyLoaded, selectSeries, useScanSession, useSeriesLoadProgress, useUnreadableFiles, whyNotShown,
 } from '../../session/index.ts'
