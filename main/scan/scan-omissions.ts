@@ -71,7 +71,7 @@ export function createOmissionList(): OmissionList {
     stopAt: (limit) => void (fileLimit = limit),
     summary(records) {
       const listed = refused.size + doubtful.size + lost.size > 0 ? [...records] : []
-      const missed = amongImages(refusalsOf(doubtful), listed)
+      const missed = doubtful.size > 0 ? amongImages(refusalsOf(doubtful), listed) : []
       const all = [...refusalsOf(refused), ...missed]
       const beside = all.filter(({ filePath, reason }) => !seriesOfRefused.has(filePath) && !IN_NO_OTHER_SERIES.has(reason))
       const known = all.flatMap(({ filePath }) => seriesOfRefused.get(filePath) ?? [])
