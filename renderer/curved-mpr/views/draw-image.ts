@@ -117,7 +117,7 @@ export function drawMeasurement(canvas: HTMLCanvasElement, image: CprImage, layo
   context.font = '12px system-ui, sans-serif'
   const width = context.measureText(text).width + 8
   const above = { x: (from[0] + to[0] - width) / 2, y: (from[1] + to[1]) / 2 - 18, width, height: 16 }
-  const place = keepReadable(above, canvas, coversIn(canvas.closest('section')!), 0)
+  const place = keepReadable(above, canvas, coversIn(canvas.closest('section')!))
   // Half a figure could be taken for another one, so it is rather left out.
   if (!place) return
   context.fillStyle = 'rgba(0, 0, 0, 0.7)'

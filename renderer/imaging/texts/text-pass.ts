@@ -13,12 +13,7 @@ import { roomsIn } from './text-room.ts'
 import { writeText, type TextStyle } from './write-text.ts'
 
 /** A text as its tool asks for it. */
-export type AskedText = Omit<Text, 'inLines'> & {
-  readonly texts: readonly string[]
-  readonly style: TextStyle
-  /** The upper left corner of a text that belongs to no drawing. */
-  readonly corner?: Point
-}
+export type AskedText = Omit<Text, 'inLines'> & { readonly texts: readonly string[]; readonly style: TextStyle }
 
 /** Something that a feature draws by its own means, in px of the cell. */
 export type FeatureDrawing = Drawn & { readonly id: string; readonly text?: Pick<AskedText, 'texts' | 'style' | 'at'> }

@@ -19,10 +19,10 @@ function roomIn({ clientWidth, clientHeight }: Element, buttonsPx: number): Box 
 export const roomsIn = (cell: Element): readonly [Box, Box] => [roomIn(cell, BUTTONS_PX), roomIn(cell, 0)]
 
 /**
- * Where a text is drawn that belongs at this place. It is moved no further than it takes to read it, and not at all where it is wholly
- * out of sight. Answers undefined where it would be hidden everywhere.
+ * Where a text is drawn that belongs at this place of a view without buttons. It is moved no further than it takes to read it, and not at
+ * all where it is wholly out of sight. Answers undefined where it would be hidden everywhere.
  */
-export function keepReadable(place: Box, cell: Element, covers: readonly Box[], buttonsPx = BUTTONS_PX): Box | undefined {
-  const { clientWidth: width, clientHeight: height } = cell
-  return overlap(place, { x: 0, y: 0, width, height }) ? placeNear(place, roomIn(cell, buttonsPx), covers) : place
+export function keepReadable(place: Box, view: Element, covers: readonly Box[]): Box | undefined {
+  const { clientWidth: width, clientHeight: height } = view
+  return overlap(place, { x: 0, y: 0, width, height }) ? placeNear(place, roomIn(view, 0), covers) : place
 }

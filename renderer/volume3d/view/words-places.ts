@@ -1,6 +1,8 @@
 /** Finds places for the words of arrows, where they cover neither an arrow nor what it points to. */
+import { boxAt, type Box } from '#shared/geometry/box.ts'
+import { pointOn } from '#shared/geometry/clip-line.ts'
 import { distanceInView, type Point, type Size } from '#shared/geometry/view-place.ts'
-import { placeNear, type Box } from '../../imaging/index.ts'
+import { placeNear } from '../../imaging/index.ts'
 
 export type Words = {
   readonly tip: Point
@@ -20,14 +22,11 @@ const TARGET_PX = 16
 /** Most places of an arrow's shaft that are kept free. Every one of them costs time. */
 const MOST_PLACES = 8
 
-const around = ([x, y]: Point, reach: number): Box => ({ x: x - reach, y: y - reach, width: 2 * reach, height: 2 * reach })
+const around = (point: Point, reach: number): Box => boxAt(point, { width: 2 * reach, height: 2 * reach })
 
 function boxesOn({ tip, tail }: Words): readonly Box[] {
   const count = Math.min(MOST_PLACES, Math.ceil(distanceInView(tip, tail) / CLEAR_PX))
-  const shaft = Array.from({ length: count }, (_, index) => {
-    const share = (index + 1) / count
-    return around([tip[0] + share * (tail[0] - tip[0]), tip[1] + share * (tail[1] - tip[1])], CLEAR_PX)
-  })
+  const shaft = Array.from({ length: count }, (_, index) => around(pointOn([tip, tail], (index + 1) / count), CLEAR_PX))
   return [around(tip, TARGET_PX), ...shaft]
 }
 
@@ -49,7 +48,7 @@ export function placesOfWords(all: readonly Words[], { width, height }: Size, co
   for (const words of all) {
     const { tail, movedTo } = words
     const [x, y] = movedTo ?? tail
-    const wanted = movedTo ? [{ x: x - words.width / 2, y: y - words.height / 2, width: words.width, height: words.height }] : wantedPlaces(words)
+    const wanted = movedTo ? [boxAt(movedTo, words)] : wantedPlaces(words)
     const nearest = (taken: readonly Box[]) => {
       const found = wanted.flatMap((place) => {
         const free = placeNear(place, room, taken)
