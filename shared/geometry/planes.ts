@@ -1,5 +1,5 @@
 /** How planes lie to each other in the patient. Distances are in mm. */
-import { along, cross, dot, minus, scaled, type Vector3 } from './vectors.ts'
+import { along, cross, dot, scaled, type Vector3 } from './vectors.ts'
 
 /** A plane through the position of an image. The normal has the length 1. */
 export type InstancePlane = { readonly ipp: Vector3; readonly normal: Vector3 }
@@ -20,10 +20,6 @@ const ALIKE_COSINE = Math.cos(Math.PI / 5)
 
 /** Whether slices of one direction can be compared with those of the other, side by side. */
 export const liesAlike = (a: Vector3, b: Vector3): boolean => Math.abs(dot(a, b)) > ALIKE_COSINE
-
-export function signedDistanceToPlane(point: Vector3, planePoint: Vector3, normal: Vector3): number {
-  return dot(minus(point, planePoint), normal)
-}
 
 /**
  * The line in which two planes cross: its point nearest to the origin, and its direction of length 1. Parallel planes

@@ -24,7 +24,7 @@ export function regionWithin(outline: readonly Vector3[], imageOrVolume = '', sl
 }
 
 /** A vector at a right angle to the outline. Its length is twice the area. */
-export function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
+function areaVector([first, ...others]: readonly Vector3[]): Vector3 {
   if (!first) return [0, 0, 0]
   // Corners are taken relative to the first one. Otherwise the outline's distance from the origin would use up the digits.
   const corners = others.map((corner) => minus(corner, first))

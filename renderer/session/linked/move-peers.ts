@@ -4,7 +4,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
 import {
-  follow, followedBy, isSamePicture, linkedViews, momentOf, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint, type Picture, type Place,
+  followedBy, isSamePicture, linkedViews, momentOf, nextStand, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint, type Picture, type Place,
   type Stand,
 } from '../../viewer/index.ts'
 import { followCells } from '../cells/follow-cells.ts'
@@ -84,7 +84,7 @@ const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, ()
 function movePeersBeside(cell: Cell, from: Stand, to: Stand): void {
   movePeers(cell, (peer) => {
     const own = movesOf(peer).stand
-    const stand = follow(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), from, to)
+    const stand = nextStand(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), from, to)
     if (stand === own) {
       // The acquired images behind a rebuilt plane follow all the same, and are there when they come back.
       return peer.reformat.state.getState().plane && to.plane ? { place: { beside: to.plane } } : undefined

@@ -8,7 +8,7 @@ import { toolOf, type ToolId } from '../records/tools.ts'
 import { StylePanel } from '../styles/style-panel.tsx'
 import { DrawingSection } from './drawing-section.tsx'
 import { ImageSection } from './image-section.tsx'
-import { passPresses } from './pass-presses.ts'
+import { letPressesThrough } from './let-presses-through.ts'
 import type { SectionProps } from './section-props.ts'
 import { ShortcutHelp } from './shortcut-help.tsx'
 import { useSmallCell } from './small-cell.ts'
@@ -93,7 +93,7 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
   }
   useKeys('cell', { ...toolKeys(selectByKey), help: openHelp })
   useLayoutEffect(() => {
-    if (openedByKey) passPresses(strip.current!.querySelector<HTMLElement>(':scope > [role=dialog]') ?? strip.current!)
+    if (openedByKey) letPressesThrough(strip.current!.querySelector<HTMLElement>(':scope > [role=dialog]') ?? strip.current!)
   }, [openedByKey])
 
   const Section = isRail ? SectionBeside : SectionInPlace

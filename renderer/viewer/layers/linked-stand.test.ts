@@ -4,7 +4,7 @@ import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
 import { along, cross, turned, type Vector3 } from '#shared/geometry/vectors.ts'
 import { imageBeside, momentOf } from '../loading/frame-planes.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
-import { follow, type Stand } from './linked-stand.ts'
+import { nextStand, type Stand } from './linked-stand.ts'
 
 const X: Vector3 = [1, 0, 0]
 const Y: Vector3 = [0, 1, 0]
@@ -56,7 +56,7 @@ function scroll(leading: readonly StackFrame[], peer: readonly StackFrame[], sta
   return path.slice(1).map((slice) => {
     const to = standOf(leading, slice)
     const isLike = to.plane !== undefined && peer.some((frame) => liesAlike(normalOf(frame) ?? X, to.plane!.normal))
-    const stand = follow(own, isLike, from, to)
+    const stand = nextStand(own, isLike, from, to)
     if (stand !== own) {
       const { plane, moment } = stand
       shown = plane

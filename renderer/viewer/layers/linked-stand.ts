@@ -21,7 +21,7 @@ export type Stand = {
  * if both know how they lie, or else by as many slices. A plane that the way does not lead across stays, but a film keeps step. Answers
  * the cell's own stand if it has nowhere to go. `isLike` tells whether the cell has images that lie much like those of the leading one.
  */
-export function follow(own: Stand, isLike: boolean, from: Stand, to: Stand): Stand {
+export function nextStand(own: Stand, isLike: boolean, from: Stand, to: Stand): Stand {
   const { plane, slice, moment } = own
   if (!plane || !to.plane || !from.plane) {
     const steps = (to.slice ?? NaN) - (from.slice ?? NaN)

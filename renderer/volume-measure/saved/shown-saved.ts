@@ -1,5 +1,5 @@
 /** The saved lesions that the user wants to see on the image. */
-export type ShownSaved = { readonly all: boolean; readonly ids: ReadonlySet<string> }
+type ShownSaved = { readonly all: boolean; readonly ids: ReadonlySet<string> }
 
 export const NONE_SHOWN: ShownSaved = { all: false, ids: new Set() }
 

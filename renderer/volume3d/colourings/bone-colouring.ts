@@ -2,7 +2,7 @@
 import type { Colouring } from '../../../workers/volume3d/messages.ts'
 
 export const MPR_3D_BONE_THRESHOLD_MIN_HU = 100
-export const MPR_3D_BONE_THRESHOLD_MAX_HU = 1000
+const MPR_3D_BONE_THRESHOLD_MAX_HU = 1000
 export const MPR_3D_DEFAULT_BONE_THRESHOLD_HU = 200
 
 /** Some dental scanners write greys from 0 on instead of Hounsfield units. In these, water has about 1000, and bone more. */

@@ -1,5 +1,6 @@
 /** Knows which arrows point at something that is hidden by what lies in front of it. */
 import { createStore } from 'zustand/vanilla'
+import { endAll } from '../../ui/index.ts'
 import { arrows } from '../engine/arrows.ts'
 import { askPainter, pictureOnScreen } from '../scene/show-volume.ts'
 
@@ -12,9 +13,4 @@ export async function findHiddenArrows(): Promise<void> {
   hiddenArrows.setState(shown.filter((_, index) => areHidden[index]).map(({ id }) => id), true)
 }
 
-export function followHiddenArrows(): () => void {
-  const ends = [arrows, pictureOnScreen].map(({ subscribe }) => subscribe(() => void findHiddenArrows()))
-  return () => {
-    for (const end of ends) end()
-  }
-}
+export const followHiddenArrows = (): (() => void) => endAll([arrows, pictureOnScreen].map(({ subscribe }) => subscribe(() => void findHiddenArrows())))

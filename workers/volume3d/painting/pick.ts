@@ -70,7 +70,7 @@ type Rim = { readonly away: number; readonly height: number }
  * The height at which the rim of a gap lies around a place, if there is a gap. `heightAt` tells how near to the eye is what one sees at
  * so many mm to the right and upwards, and is -Infinity where one sees nothing.
  */
-export function heightOfRim(heightAt: (right: number, up: number) => number): number | undefined {
+function heightOfRim(heightAt: (right: number, up: number) => number): number | undefined {
   const ground = heightAt(0, 0)
   const rimTowards = (turn: number): Rim | undefined => {
     let lowest = ground

@@ -11,7 +11,7 @@ function isOver(panel: Element, { clientX: x, clientY: y }: PointerEvent): boole
  * Call when a key has opened this panel. If that has come under the pointer, presses go through to the image until the pointer has left
  * it: whoever chooses a tool with a key goes on where the pointer is.
  */
-export function passPresses(panel: HTMLElement): void {
+export function letPressesThrough(panel: HTMLElement): void {
   if (!pointer || !isOver(panel, pointer)) return
   panel.style.pointerEvents = 'none'
   const left = new AbortController()
