@@ -27,7 +27,8 @@ function standOf({ viewportId, loader }: Cell): Stand {
   return {
     plane: plane && middle && { ipp: middle, normal: plane.normal, frameOfReference: view?.frameOfReference() },
     slice: view?.isRebuilt === false ? view.slice().shown : undefined,
-    moment: momentOf(loader.state.getState().frames, view?.imageId()),
+    // To look for films takes a while in a long series, which must not hold up whoever scrolls that alone.
+    moment: linkedViews.getState().linkedScroll ? momentOf(loader.state.getState().frames, view?.imageId()) : undefined,
   }
 }
 
