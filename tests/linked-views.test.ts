@@ -77,6 +77,8 @@ beforeAll(async () => {
   await writeDicomFiles(path.join(folder, 'Halves'), [frames.slice(0, 6), frames.slice(6)].map((half, at) => (
     { ...volume, InstanceNumber: at + 1, NumberOfFrames: half.length, '52009229:SQ': [{ SliceThickness: 10 }], '52009230:SQ': half }
   )))
+  const later = makeSeries({ slices: 21, spacing: 5 }, { ...shape, SeriesNumber: 7, SeriesDescription: 'Later', FrameOfReferenceUID: '9.9.8' })
+  await writeDicomFiles(path.join(folder, 'Later'), later)
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
@@ -186,6 +188,21 @@ it('goes by the frames of a volume in few files', async () => {
   await slice(4, 6)
   await scroll(4, 3)
   await slice(1, 81)
+})
+
+it('keeps the level of another examination that was found by hand, whichever series is scrolled', async () => {
+  await cell(4).click({ position: { x: 5, y: 5 } })
+  await page.getByText('#7 Later').click()
+  await cell(4).getByText('Slice 1 / 21').waitFor()
+  await scroll(4, 10)
+  await slice(4, 11)
+  await scroll(1, 30)
+  await slice(1, 31)
+  await button('Linked scroll').click()
+  // Until now this series was still at its start.
+  await scroll(2, 1)
+  await slice(1, 6)
+  await slice(4, 6)
 })
 
 it('marks where a point truly lies that is picked on a rebuilt plane of a series with a tilted gantry', async () => {

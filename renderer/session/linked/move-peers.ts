@@ -38,19 +38,22 @@ type Moves = {
   seen?: Seen
   /** Where the cell stood then, or to where it has been led since. */
   stand: Stand
+  /** When the cell last came to a place that the user wanted, by his own hand or led by another cell. 0 if it never did. */
+  turn: number
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
 /** The moves of a cell that are under way. The record lives as long as its cell. */
-const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, underWay: 0 }))
+const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, turn: 0, underWay: 0 }))
+let turns = 0
 
 const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
 
 async function moveCell(cell: Cell, place: Place, stand?: Stand): Promise<void> {
   const moves = movesOf(cell)
   moves.underWay += 1
-  if (stand) moves.stand = stand
+  if (stand) [moves.stand, moves.turn] = [stand, ++turns]
   try {
     await cell.goTo(place)
   } finally {
@@ -65,6 +68,21 @@ function modeOf(peer: Cell, place: Place): string {
   if ('beside' in place) return 'anatomical'
   if ('point' in place) return peer.reformat.state.getState().plane ? 'viewport-imagePlane' : 'index-ipp'
   return 'slice-index-fallback'
+}
+
+/**
+ * Where a cell stands among those that it can be compared with: at the place of the one that the user has moved last, to which it will go
+ * with the next step. Else two series of March, one of them still at its start, would lead a series of September to different places.
+ */
+function standAmongOthers(cell: Cell): Stand {
+  const own = standOf(cell)
+  const { plane } = own
+  if (!plane) return own
+  const [last] = visibleCells()
+    .filter((other) => movesOf(other).turn > movesOf(cell).turn && hasImagesLike(other, plane.normal) && tierOf(cell, other) === 'same_for')
+    .toSorted((a, b) => movesOf(b).turn - movesOf(a).turn)
+  const ipp = last && movesOf(last).stand.plane?.ipp
+  return ipp ? { ...own, plane: { ...plane, ipp } } : own
 }
 
 /** Leads the other cells. They need not arrive before the next move, which replaces the one that is under way. */
@@ -110,7 +128,10 @@ function noteSlice(cell: Cell): void {
   if (moves.underWay > 0 || (!isOther && isSamePicture(before?.picture, shown.picture))) return
   moves.seen = shown
   const from = moves.stand
-  moves.stand = standOf(cell)
+  // A cell that goes on to its first slice by itself leads nobody there.
+  const isByHand = !isOther && cell.loader.state.getState().isTouched
+  if (isByHand) moves.turn = ++turns
+  moves.stand = isByHand ? standOf(cell) : standAmongOthers(cell)
   const views = linkedViews.getState()
   if (isOther) {
     // A cell that begins to show a series or a plane shows the point that is marked, unless it was led to an image.
@@ -120,8 +141,7 @@ function noteSlice(cell: Cell): void {
     if (cursor && point && !isLed) queueMicrotask(() => void moveCell(cell, { point }))
     return
   }
-  // A cell that goes on to its first slice by itself leads nobody there.
-  if (!cell.loader.state.getState().isTouched) return
+  if (!isByHand) return
   const followed = followedBy(views, cell.slot === activeSlot)
   if (followed === 'slice') movePeersBeside(cell, from, moves.stand)
   else if (followed === 'point') movePeersToPoint(cell, views.point!)
@@ -140,7 +160,8 @@ export function setLink(name: LinkName, isOn: boolean): void {
   debugLog(CATEGORIES[name], isOn ? 'on' : 'off')
   linkedViews.setState(withLink(linkedViews.getState(), name, isOn), true)
   // From now on, cells go together from what the user sees in them.
-  for (const cell of visibleCells()) movesOf(cell).stand = standOf(cell)
+  const cells = visibleCells().toSorted((a, b) => movesOf(b).turn - movesOf(a).turn)
+  for (const cell of cells) movesOf(cell).stand = standAmongOthers(cell)
   if (!isOn) return
   reportUsage({ type: 'featureUsed', feature: FEATURES[name] })
   const cell = activeCell(grid.getState())
