@@ -179,6 +179,17 @@ it('asks an arrow and a label for their words', async () => {
   expect(await lines()).toEqual(['here'])
 })
 
+it('asks for the words of a label before a second click could follow, so that the first letters are not lost', async () => {
+  await page.evaluate(() => imaging.tools.setPrimaryTool('label', 'cell'))
+  const asked = page.evaluate(() => new Promise((resolve) => {
+    window.addEventListener('mouseup', () => setTimeout(() => resolve('late'), 300), { once: true, capture: true })
+    window.addEventListener('vexa:labelTextRequested', () => resolve('at once'), { once: true })
+  }))
+  await page.mouse.click(...(await placeOf([40, 30])))
+  expect(await asked).toBe('at once')
+  await page.keyboard.press('Escape')
+})
+
 it('writes a label where it can be read, and moves it by its first letter', async () => {
   await draw('label', [60, 10], [60, 10])
   await page.keyboard.type('as far as the edge of the bone')

@@ -1,12 +1,15 @@
 /** The tools of each viewport. Each has a group of its own in the toolkit, so that cells can hold different tools. */
+import { getEnabledElement } from '@cornerstonejs/core'
 import { addTool, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
 import { holdWords } from '../texts/hold-words.ts'
+import { drawingAt } from '../input/drawing-at.ts'
 import { leaveDrawingsToLeftButton } from '../input/other-buttons.ts'
 import { areEndsLoose } from '../input/press-on-drawing.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
+import { TextLabelTool } from './text-label-tool.ts'
 import { toolDefinitions } from './tool-table.ts'
 import { disableViewport, getEnabledViewport, RENDERING_ENGINE_ID } from '../stack/viewports.ts'
 
@@ -33,6 +36,22 @@ function changeWords(event: Event): void {
   const doubleClick = event as Types.EventTypes.TouchTapEventType
   const arrows = groupOf(doubleClick.detail.viewportId)?.getToolInstance(ArrowAnnotateTool.toolName) as ArrowAnnotateTool | undefined
   arrows?.doubleClickCallback(doubleClick)
+}
+
+/**
+ * Places a label as soon as the button is up. The toolkit holds a click back for 400 ms, since another one may follow, and the first
+ * letters that the user types would choose tools in the meantime. It stops waiting once the pointer moves.
+ */
+function placeLabel({ currentTarget, button, clientX, clientY }: MouseEvent): void {
+  const element = currentTarget as HTMLDivElement
+  const viewportId = getEnabledElement(element)?.viewportId
+  if (button !== 0 || !viewportId || groupOf(viewportId)?.getActivePrimaryMouseButtonTool() !== TextLabelTool.toolName) return
+  const { left, top } = element.getBoundingClientRect()
+  if (drawingAt(viewportId, [clientX - left, clientY - top])) return
+  // The toolkit hears of the released button after its element does.
+  setTimeout(() => {
+    for (const moved of [10, 0]) element.dispatchEvent(new MouseEvent('mousemove', { clientX: clientX + moved, clientY }))
+  })
 }
 
 /** Members that the toolkit does not publish. */
@@ -87,6 +106,7 @@ export function attachViewportTools(viewportId: string): void {
   if (!group.getViewportIds().includes(viewportId)) group.addViewport(viewportId, RENDERING_ENGINE_ID)
   const element = getEnabledViewport(viewportId)?.element
   element?.addEventListener(Enums.Events.MOUSE_DOUBLE_CLICK, changeWords)
+  element?.addEventListener('mouseup', placeLabel)
   paintDrawings(element)
   redrawAnnotations(viewportId)
 }
