@@ -152,9 +152,16 @@ export function clearLibraryRecent(): Promise<void> {
   return change((entries) => ({ answer: undefined, entries: entries.filter((entry) => entry.isFavourite) }))
 }
 
-/** An unpacked archive holds what the user has just removed from the history, so it goes too, at once or when it is closed. */
+const FORGOTTEN_AGAIN_MS = 60_000
+let forgottenAgain: NodeJS.Timeout | undefined
+
+/** An unpacked archive holds what the user has just removed from the history, so it goes too: at once, or soon after it is closed. */
 export async function removeForgottenCopies(now?: number): Promise<void> {
-  await removeForgottenExtractions(await change((entries) => ({ answer: entries.map(({ id }) => id) })), now)
+  const areAllGone = await removeForgottenExtractions(await change((entries) => ({ answer: entries.map(({ id }) => id) })), now)
+  clearTimeout(forgottenAgain)
+  if (areAllGone) return
+  // If this fails, the next change of the history or the end of the program tries again.
+  forgottenAgain = setTimeout(() => void removeForgottenCopies().catch(() => {}), FORGOTTEN_AGAIN_MS).unref()
 }
 
 export async function getLibraryEntry(id: string): Promise<LibraryEntry | undefined> {

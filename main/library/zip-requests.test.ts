@@ -342,6 +342,20 @@ test('a copy goes with its entry of the history, or once no window has it open',
   expect(await isThere()).toBe(false)
 })
 
+test('a copy that was in use when its entry went follows soon, though nobody does anything more', async () => {
+  await writeZip({ name: 'image' })
+  const { scanRoot, entry } = await openedZip()
+  await removeLibraryEntry(entry.id)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await removeForgottenCopies()
+  clearAllowedReadRoots()
+  await utimes(scanRoot, 1, 1)
+  expect(await remaining([scanRoot])).toEqual([scanRoot])
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await expect.poll(() => remaining([scanRoot])).toEqual([])
+})
+
 test('what was not used for a month is swept', async () => {
   const [older, newer] = [await makeExtraction(0), await makeExtraction(90)]
   const month = 30 * 24 * 60 * 60_000

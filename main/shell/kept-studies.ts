@@ -1,5 +1,6 @@
 /** What each main window has open. It is kept in memory alone, so that a page that has failed comes back with its study. */
 import type { OpenStudy } from '#shared/windows/window-records.ts'
+import { setAllowedReadRoots } from '../access/read-allowlist.ts'
 import { handle } from '../core/requests.ts'
 import { perWindow } from '../core/window-scope.ts'
 import { advancedSession } from './advanced-windows.ts'
@@ -15,6 +16,8 @@ export function registerKeptStudies() {
   return handle({
     'shell:keepStudy': (study) => {
       kept().study = study
+      // The user has closed all. An unpacked archive that he has removed from the history may go now.
+      if (!study) setAllowedReadRoots([])
     },
     'shell:takeKeptStudy': () => {
       const own = kept()

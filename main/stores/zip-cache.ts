@@ -220,15 +220,18 @@ export function sweepExpiredZipCaches(now = Date.now()): Promise<number> {
 /** The window that has asked for an extraction opens it a moment later. */
 const ABOUT_TO_OPEN_MS = 60_000
 
-/** Removes the extractions of entries that the history no longer has. Those that a window has open stay until a later call. */
-export async function removeForgottenExtractions(known: readonly string[], now = Date.now()): Promise<void> {
+/** Removes the extractions of entries that the history no longer has. Answers false if any must stay for now, as a window has it open. */
+export async function removeForgottenExtractions(known: readonly string[], now = Date.now()): Promise<boolean> {
   // Most users open no archives, and need no lock for them.
-  if ((await foldersInCache()).length === 0) return
-  await inLine(async () => {
-    for (const { folder, lastUsedMs } of await listExtractions()) {
-      if (now - lastUsedMs < ABOUT_TO_OPEN_MS || isOpenStudyRoot(folder)) continue
-      if (!known.some((id) => path.basename(folder).startsWith(id))) await removeIfPossible(folder)
+  if ((await foldersInCache()).length === 0) return true
+  return inLine(async () => {
+    const forgotten = (await listExtractions()).filter(({ folder }) => !known.some((id) => path.basename(folder).startsWith(id)))
+    let areAllGone = true
+    for (const { folder, lastUsedMs } of forgotten) {
+      const isInUse = now - lastUsedMs < ABOUT_TO_OPEN_MS || isOpenStudyRoot(folder)
+      if (isInUse || !(await removeIfPossible(folder))) areAllGone = false
     }
+    return areAllGone
   })
 }
 
