@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
-import { openWindow } from './open-series.ts'
+import { openWindow, pressThere } from './open-series.ts'
 import { crashPage, eventually, OWN_PROCESSES, startProgram } from './start-program.ts'
 
 const IMAGE = { Rows: 512, Columns: 512, PixelSpacing: [0.5, 0.5] } as const
@@ -23,7 +23,7 @@ it('keeps a study through a plane, MPR and a crash of the page, but does not ope
   // Each of these comes while the one before it is still at work.
   const openMpr = page.getByRole('button', { name: /^Open MPR/ })
   const paused = (main: Page) => main.getByText('2D view paused')
-  await page.getByRole('radio', { name: /^Sagittal/ }).first().click()
+  await pressThere(page.getByRole('radio', { name: /^Sagittal/ }).first())
   await openWindow(openMpr)
   await paused(page).waitFor()
   await page.evaluate(() => vexa.closeAdvancedWindow())
