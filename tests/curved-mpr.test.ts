@@ -118,6 +118,11 @@ const isMarked = (of: View, { x, y }: Spot) =>
 
 it('measures along the strip what is there, at every zoom, and the marks stay on what they mark', async () => {
   await drawUpright()
+  // This press only closes the help.
+  await button('How to use').click()
+  await press(reference('coronal'), { x: 40, y: 400 })
+  await view.getByRole('dialog', { name: 'How to use Curved MPR' }).waitFor({ state: 'detached' })
+  expect(await points().count()).toBe(2)
   await button('Correct curve').click()
   for (const zoom of ['Zoom in', 'Zoom in', 'Zoom out', 'Zoom out', 'Zoom out'] as const) {
     await button('Measure').click()

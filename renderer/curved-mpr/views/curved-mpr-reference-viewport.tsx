@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import { patientSides } from '#shared/geometry/body-planes.ts'
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import { cellView } from '../../imaging/index.ts'
+import { isPressSpent } from '../../ui/index.ts'
 import { PatientSides, SliceScrollBar } from '../../viewer/index.ts'
 import { inPicture, PatientLines, placeIn } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
@@ -25,7 +26,7 @@ const ZOOM_PER_PX = 0.006
 function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   const { currentTarget: view } = event
   const picture = pictures.getState()[plane]
-  if (event.button !== 0 || !picture) return
+  if (event.button !== 0 || !picture || isPressSpent()) return
   const place = placeIn(view, event)
   if (viewSettings.getState().mode === 'draw') {
     const isTaken = curve.getState().line.some((point) => distanceInView(placeOf(picture, point), place) <= HIT_RADIUS_PX)

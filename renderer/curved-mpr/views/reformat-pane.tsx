@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Size } from '#shared/geometry/view-place.ts'
 import { createWheelSteps, draggedWindow, rangeFromWindow, windowFromRange, windowStepIn } from '../../imaging/index.ts'
+import { isPressSpent } from '../../ui/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
 import { inPicture, PatientLines } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS } from '../engine/reference-cameras.ts'
@@ -60,7 +61,7 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
 
   const press = (event: PointerEvent<HTMLCanvasElement>) => {
     const startY = event.clientY
-    if (event.button === 0 && onMeasure) return onMeasure(event)
+    if (event.button === 0 && onMeasure) return isPressSpent() ? undefined : onMeasure(event)
     if (event.button === 0 && mode === 'scrub') {
       const { position } = curve.getState()
       const size = sizeOf(event.currentTarget)
