@@ -11,18 +11,18 @@ import styles from './leaving.module.css'
 import { isDrawing } from './what-goes.ts'
 import { WorkList } from './work-list.tsx'
 
-type WindowOfDialog = {
+type LeaveDialogProps = {
   /** Whether the window takes pictures that leave out arrows and words. */
   readonly hasSnapshots?: boolean
 }
 
 /** Asks before an action that would lose what the user has made. Each window needs it once. */
-export function LeaveDialog(window: WindowOfDialog) {
+export function LeaveDialog({ hasSnapshots = false }: LeaveDialogProps) {
   const leave = useStore(pendingLeave, (pending) => pending.leave)
-  return leave && <Question leave={leave} {...window} />
+  return leave && <Question leave={leave} hasSnapshots={hasSnapshots} />
 }
 
-function Question({ leave, hasSnapshots = false }: WindowOfDialog & { readonly leave: PendingLeave }) {
+function Question({ leave, hasSnapshots }: Required<LeaveDialogProps> & { readonly leave: PendingLeave }) {
   const { t } = useTranslation(['common', 'viewer'])
   const [titleId, textId] = [useId(), useId()]
   const [isUnasked, setUnasked] = useState(false)

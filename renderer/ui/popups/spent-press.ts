@@ -12,11 +12,11 @@ export const spendPress = (): void => void (isSpent = true)
 export const isPressSpent = (): boolean => isSpent
 
 // The window hears of a press before all that may close with it.
-globalThis.window?.addEventListener('pointerdown', () => (isSpent = [...openPanels].some((isClosed) => isClosed())), true)
+globalThis.window?.addEventListener('pointerdown', () => (isSpent = [...openPanels].some((onlyCloses) => onlyCloses())), true)
 
-/** For a panel that closes at a press beside it. `isClosed` tells whether that press would do no more. */
-export function useClosingPress(isOpen: boolean, isClosed: () => boolean = () => true): void {
-  const ask = useEffectEvent(isClosed)
+/** For a panel that closes at a press beside it. `onlyCloses` tells whether that press would do no more. */
+export function useClosingPress(isOpen: boolean, onlyCloses: () => boolean = () => true): void {
+  const ask = useEffectEvent(onlyCloses)
   useEffect(() => {
     if (!isOpen) return undefined
     const panel = () => ask()
