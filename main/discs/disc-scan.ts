@@ -13,7 +13,7 @@ import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { refuseMissing } from '../scan/enrichment.ts'
 import { listFiles } from '../scan/list-files.ts'
 import { FEED_INTERVAL_MS, openScanFeed, type ScanFeed } from '../scan/scan-feed.ts'
-import { openSources } from '../scan/opened-source.ts'
+import { watchSources } from '../scan/watched-source.ts'
 import { listDicomdir } from '../scan/scan-folder.ts'
 import { createOmissionList, type OmissionList } from '../scan/scan-omissions.ts'
 import type { ScanOptions } from '../scan/scan-options.ts'
@@ -122,7 +122,7 @@ async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Pro
 /** Without a DICOMDIR each file of the disc is read to find out what it is. */
 async function readUnlisted(disc: OpenDisc, options: ScanOptions, listings: FolderListings): Promise<ScanResult> {
   const omissions = createOmissionList()
-  const sources = await openSources([disc.mountPath])
+  const sources = await watchSources([disc.mountPath])
   const files = await listDisc(disc, { maxFiles: options.maxFiles ?? MAX_SCAN_FILES, listings }, omissions, options)
   const feed = openScanFeed(disc.mountPath, options, sources, files.length, omissions)
   const fill = createDiscFill(feed)

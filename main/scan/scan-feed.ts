@@ -8,7 +8,7 @@ import { isUnderRoot } from '../access/path-key.ts'
 import { tellReplaced } from '../files/source-changes.ts'
 import { mergeInstance } from '../headers/merge-instance.ts'
 import { createFoundRecords } from './found-records.ts'
-import { findSource, type OpenedSource } from './opened-source.ts'
+import { findSource, type WatchedSource } from './watched-source.ts'
 import { createOmissionList, type OmissionList } from './scan-omissions.ts'
 import type { ScanOptions } from './scan-options.ts'
 
@@ -43,7 +43,7 @@ export type ScanFeed = {
 export function openScanFeed(
   folderPath: string,
   { signal, onProgress, onPartial }: ScanOptions,
-  sources: readonly OpenedSource[] = [],
+  sources: readonly WatchedSource[] = [],
   announcedFiles?: number,
   omissions = createOmissionList(),
 ): ScanFeed {
@@ -60,23 +60,23 @@ export function openScanFeed(
   let timer: NodeJS.Timeout | undefined
   const sourceOf = findSource(sources)
   /** Headers read since the last look at their source. It must be after they were read, or a stick could be exchanged in between. */
-  const unconfirmed = new Map<OpenedSource | undefined, InstanceRecord[]>()
+  const unconfirmed = new Map<WatchedSource | undefined, InstanceRecord[]>()
   let confirming = Promise.resolve()
 
   /** Those found in the source so far. While there are none, the files of the other sources have to tell: they may be folders of one stick. */
-  const listedIn = ({ folder }: OpenedSource) => {
+  const listedIn = ({ folder }: WatchedSource) => {
     const own = [...found.all()].filter(({ filePath }) => isUnderRoot(filePath, folder))
     return own.length > 0 ? own : found.all()
   }
 
-  const isSame = async (source: OpenedSource | undefined) => {
+  const isSame = async (source: WatchedSource | undefined) => {
     if (!source || (await source.isSame(() => listedIn(source)))) return true
     if (!signal.aborted) tellReplaced(source.folder)
     return false
   }
 
   const look = async () => {
-    const same = new Set<OpenedSource | undefined>(sources)
+    const same = new Set<WatchedSource | undefined>(sources)
     await Promise.all(sources.map(async (source) => (await isSame(source)) || same.delete(source)))
     return (filePath: string) => sources.length === 0 || same.has(sourceOf(filePath))
   }

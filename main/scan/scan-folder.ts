@@ -13,7 +13,7 @@ import { readHeadersOfDicomdir } from './enrichment.ts'
 import { readImagesAhead } from './folder-prefetch.ts'
 import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
-import { openSources } from './opened-source.ts'
+import { watchSources } from './watched-source.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
 
@@ -32,7 +32,7 @@ export function scanFolders(folders: readonly string[], options: ScanOptions): P
 async function walkFolders(folders: readonly string[], options: ScanOptions, listings?: FolderListings): Promise<ScanResult> {
   const { signal, maxFiles = MAX_SCAN_FILES } = options
   const tops = withoutNested(folders).map((folder) => path.resolve(folder))
-  const feed = openScanFeed(folders[0] ?? '', options, await openSources(tops))
+  const feed = openScanFeed(folders[0] ?? '', options, await watchSources(tops))
   const { omissions } = feed
   let rejectedFiles = 0
   await readHeaders(listFiles(tops, { maxFiles, listings }, omissions), signal, ({ filePath }, { instance, refusal }) => {
@@ -74,7 +74,7 @@ export async function listDicomdir(
   const { maxFiles = MAX_SCAN_FILES } = options
   const dicomdir = await findDicomdir(path.resolve(folder), listings)
   if (!dicomdir) return undefined
-  const sources = await openSources([folder])
+  const sources = await watchSources([folder])
   const { records: named, missingFiles } = await readDicomdir(dicomdir, path.resolve(folder)).catch(() => ({ records: [], missingFiles: [] }))
   if (named.length === 0) {
     reportMainIssue('dicomdir_read_failed')

@@ -70,7 +70,7 @@ export function wayTo(lines: readonly Line[], text: Box): Line {
 
 const sideOf = ([x, y]: Point, [[x1, y1], [x2, y2]]: Line) => Math.sign((x2 - x1) * (y - y1) - (y2 - y1) * (x - x1))
 
-export const cross = (one: Line, other: Line): boolean =>
+export const areCrossing = (one: Line, other: Line): boolean =>
   sideOf(one[0], other) !== sideOf(one[1], other) && sideOf(other[0], one) !== sideOf(other[1], one)
 
 export const surrounds = (region: readonly Point[], [x, y]: Point): boolean => crossingsAt(region, y).filter((crossing) => crossing < x).length % 2 === 1

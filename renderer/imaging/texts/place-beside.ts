@@ -2,7 +2,7 @@
 import { boxAround, boxAt, centreOf, isInside, overlap, type Box } from '#shared/geometry/box.ts'
 import { pointOn, sharesWithin, type Line } from '#shared/geometry/clip-line.ts'
 import { distanceInView, type Point, type Size } from '#shared/geometry/view-place.ts'
-import { cross, distanceTo, surrounds, wayTo } from './drawn-lines.ts'
+import { areCrossing, distanceTo, surrounds, wayTo } from './drawn-lines.ts'
 import { freePlaces, nearestClear } from './free-places.ts'
 
 /** What a text belongs to. */
@@ -123,7 +123,7 @@ const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, d
       let cost = length
       for (const other of taken) if (sharesWithin(way, other) && (cost += CROSSING) >= limit) return Infinity
       for (const other of drawings) {
-        if ((other.some((line) => cross(way, line)) || distanceTo(other, free, length) < length) && (cost += CROSSING) >= limit) return Infinity
+        if ((other.some((line) => areCrossing(way, line)) || distanceTo(other, free, length) < length) && (cost += CROSSING) >= limit) return Infinity
       }
       return cost
     })

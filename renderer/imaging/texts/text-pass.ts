@@ -109,7 +109,7 @@ function keptText({ texts }: Shown, id: string, { lines: now }: Pick<Drawn, 'lin
 let isPressed = false
 
 /** Texts stay where they are beside their drawings while the hand does something, and make way when it is done. */
-export function followHand(): void {
+export function keepTextsStill(): void {
   for (const type of ['pointerdown', 'pointerup', 'pointercancel']) {
     globalThis.window?.addEventListener(type, () => {
       isPressed = type === 'pointerdown'

@@ -16,7 +16,7 @@ import { SliceScrollTool } from './slice-scroll-tool.ts'
 import { TextLabelTool } from './text-label-tool.ts'
 import { ValueProbeTool } from './value-probe-tool.ts'
 import { WindowDragTool } from './window-drag-tool.ts'
-import { followHand } from '../texts/text-pass.ts'
+import { keepTextsStill } from '../texts/text-pass.ts'
 import { keepTextsClose } from '../texts/tool-texts.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
@@ -70,7 +70,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
 
 for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool: tool as unknown as ToolClass })
 keepTextsClose()
-followHand()
+keepTextsStill()
 followPresses()
 followTouches()
 followOtherButtons()

@@ -4,7 +4,7 @@ import { pointOn } from '#shared/geometry/clip-line.ts'
 import { distanceInView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import { placeNear } from '../../imaging/index.ts'
 
-export type Words = {
+type ArrowWithWords = {
   readonly tip: Point
   readonly tail: Point
   readonly width: number
@@ -24,14 +24,14 @@ const MOST_PLACES = 8
 
 const around = (point: Point, reach: number): Box => boxAt(point, { width: 2 * reach, height: 2 * reach })
 
-function boxesOn({ tip, tail }: Words): readonly Box[] {
+function boxesOn({ tip, tail }: ArrowWithWords): readonly Box[] {
   const count = Math.min(MOST_PLACES, Math.ceil(distanceInView(tip, tail) / CLEAR_PX))
   const shaft = Array.from({ length: count }, (_, index) => around(pointOn([tip, tail], (index + 1) / count), CLEAR_PX))
   return [around(tip, TARGET_PX), ...shaft]
 }
 
 /** Beside the tail, first on the side that leads away from the tip, and else beyond the tail. */
-function wantedPlaces({ tip, tail: [x, y], width, height }: Words): readonly Box[] {
+function wantedPlaces({ tip, tail: [x, y], width, height }: ArrowWithWords): readonly Box[] {
   const [right, left] = [x + GAP, x - GAP - width].map((at) => ({ x: at, y: y - height / 2, width, height })) as [Box, Box]
   // The arrow may stand upright but for a rounding error.
   const sides = x > tip[0] - 1 ? [right, left] : [left, right]
@@ -41,7 +41,7 @@ function wantedPlaces({ tip, tail: [x, y], width, height }: Words): readonly Box
 const wayBetween = (a: Box, b: Box) => distanceInView([a.x, a.y], [b.x, b.y])
 
 /** Answers a place for each of them. Those that come first have the first choice. */
-export function placesOfWords(all: readonly Words[], { width, height }: Size, covers: readonly Box[]): readonly Box[] {
+export function placesOfWords(all: readonly ArrowWithWords[], { width, height }: Size, covers: readonly Box[]): readonly Box[] {
   const room = { x: GAP, y: GAP, width: width - 2 * GAP, height: height - 2 * GAP }
   const drawn = all.flatMap(boxesOn)
   const places: Box[] = []

@@ -8,19 +8,19 @@ import { parseFileHeader } from '../../workers/header-parse/parse-file.ts'
 import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 
-export type OpenedSource = {
+export type WatchedSource = {
   readonly folder: string
   /** `findListed` answers files that the scan has listed, to tell by where the system is unsure. False also while nothing is there. */
   isSame(findListed: () => Iterable<InstanceRecord>): Promise<boolean>
 }
 
 /** Call before anything is read. Of an opened file, its folder counts, since some programs write a file anew under its name. */
-export async function openSources(opened: readonly string[]): Promise<readonly OpenedSource[]> {
+export async function watchSources(opened: readonly string[]): Promise<readonly WatchedSource[]> {
   const folders = await Promise.all(opened.map(async (top) => ((await stat(systemPath(top))).isFile() ? path.dirname(top) : top)))
-  return Promise.all(Array.from(new Set(folders), openSource))
+  return Promise.all(Array.from(new Set(folders), watchSource))
 }
 
-async function openSource(folder: string): Promise<OpenedSource> {
+async function watchSource(folder: string): Promise<WatchedSource> {
   let known = await identityOf(folder)
   return {
     folder,
@@ -51,7 +51,7 @@ async function holdsListedFiles(listed: Iterable<InstanceRecord>): Promise<boole
 }
 
 /** Files come folder by folder, so the source of the one before is tried first. */
-export function findSource(sources: readonly OpenedSource[]): (filePath: string) => OpenedSource | undefined {
+export function findSource(sources: readonly WatchedSource[]): (filePath: string) => WatchedSource | undefined {
   let last = sources[0]
   return (filePath) => {
     if (sources.length > 1 && !(last && isUnderRoot(filePath, last.folder))) last = sources.find(({ folder }) => isUnderRoot(filePath, folder))
