@@ -244,6 +244,9 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   expect(top).toBeGreaterThanOrEqual(nameTop + nameHeight)
   await view.keyboard.press('Control+Z')
   await areWordsAt(60, 100)
+  await view.mouse.dblclick(...await middleOf(words))
+  expect(await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').inputValue()).toBe('Dense')
+  await view.keyboard.press('Escape')
   const tip = async () => (await view.locator('.svg-layer polygon').last().getAttribute('points'))!.split(/[ ,]/).slice(0, 2).map(Number) as [number, number]
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()

@@ -8,7 +8,7 @@ const MAX_LENGTH = 120
 
 type DrawingTextPromptProps = {
   readonly viewportId: string
-  /** When another cell or, in the 3-D view, another tool is chosen, the prompt closes and takes what has been typed so far. */
+  /** When another cell is chosen, the prompt closes and takes what has been typed so far. */
   readonly isActive: boolean
 }
 

@@ -130,7 +130,8 @@ export function followMouse(view: HTMLElement): () => void {
     const scene = sceneNow()
     // The view captures the pointer, and so becomes the target of each click.
     const target = document.elementFromPoint(event.clientX, event.clientY)
-    if (scene?.tool === 'arrow' && target && !target.closest('[data-prompt], button, [data-handle]')) {
+    // Arrows can be held with all tools but this one.
+    if (scene && scene.tool !== 'scissors' && target && !target.closest('[data-prompt], button, [data-handle]')) {
       openWords(scene, placeIn(view, event), wordsAt(view, target))
     }
   }, { signal })

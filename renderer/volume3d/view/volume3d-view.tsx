@@ -23,7 +23,7 @@ type Volume3dViewProps = VolumeViewProps & {
 export function Volume3dView({ session, volume, onFailed, isLight, children }: Volume3dViewProps) {
   useLayoutEffect(() => followArrows(volume.grid), [volume.grid])
   useHistoryKeys()
-  const isDrawingArrows = useStore(volumeScene, ({ scene }) => scene?.tool === 'arrow')
+  const tool = useStore(volumeScene, ({ scene }) => scene?.tool)
   useHeldWork('cuts', useStore(volumeScene, ({ scene }) => scene?.cuts.length ?? 0))
   return (
     <div className={styles.all}>
@@ -32,7 +32,8 @@ export function Volume3dView({ session, volume, onFailed, isLight, children }: V
           <VolumePicture session={session} volume={volume} onFailed={onFailed} area="volume3d" isLight={isLight}>
             <CutTools />
             <ModeTexts hasTools />
-            <DrawingTextPrompt viewportId={ARROW_VIEW_ID} isActive={isDrawingArrows} />
+            {/* Another tool closes the question for words, and keeps those typed so far. */}
+            <DrawingTextPrompt key={tool} viewportId={ARROW_VIEW_ID} isActive />
           </VolumePicture>
           <Rating isMr={isMrSession(session)} />
         </div>
