@@ -5,6 +5,12 @@ export async function drawSvg(context: CanvasRenderingContext2D, svg: SVGSVGElem
   copy.setAttribute('width', String(width))
   copy.setAttribute('height', String(height))
   copy.removeAttribute('style')
+  const { a, b } = context.getTransform()
+  const scale = Math.hypot(a, b)
+  // In a small picture, lines would be thinner than its pixels, and one could not see to which drawing a text belongs.
+  for (const line of scale < 1 ? copy.querySelectorAll('[stroke-width]') : []) {
+    line.setAttribute('stroke-width', String(Number.parseFloat(line.getAttribute('stroke-width')!) / scale))
+  }
   const image = new Image()
   await new Promise((resolve, reject) => {
     image.onload = resolve
