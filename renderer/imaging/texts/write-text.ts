@@ -21,14 +21,14 @@ function element(name: string, attributes: Readonly<Record<string, string | numb
   return made
 }
 
-/** How far the box behind a text reaches beyond it. */
+/** How far the box behind a text reaches beyond its sides. It covers no more of the image than the letters need. */
 const MARGIN_PX = 2
 
-function wordsOf({ lines, box: { width, height }, towards }: PlacedText, { fontPx, weight = 400, color, background }: TextStyle): readonly SVGElement[] {
+function wordsOf({ lines, box: { width }, towards }: PlacedText, { fontPx, weight = 400, color, background }: TextStyle): readonly SVGElement[] {
   const anchor = { start: 0, middle: width / 2, end: width }[towards]
   const look = { fill: color, 'font-size': `${fontPx}px`, 'font-weight': weight, 'text-anchor': towards }
   return [
-    ...(background ? [element('rect', { x: -MARGIN_PX, y: -MARGIN_PX, width: width + 2 * MARGIN_PX, height: height + 2 * MARGIN_PX, fill: background })] : []),
+    ...(background ? [element('rect', { x: -MARGIN_PX, y: 0.2 * fontPx, width: width + 2 * MARGIN_PX, height: 1.2 * lines.length * fontPx, fill: background })] : []),
     element(
       'text', { ...look, 'pointer-events': 'visible', style: 'user-select: none; pointer-events: none' },
       ...lines.map((line) => element('tspan', { x: anchor, dy: '1.2em' }, line)),
