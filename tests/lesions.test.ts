@@ -320,6 +320,11 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await saved.getByRole('button', { name: 'Edit' }).first().click()
   await shows('A = 40.0 mm')
   await shows('C = 5 × 2.50 mm = 12.5 mm')
+  // A press on its name leads to a lesion that is open, instead of hiding it.
+  await goTo(1)
+  await saved.getByRole('button', { name: /^Cyst on the left/ }).click()
+  const slices = page.getByRole('region', { name: 'Viewport 1' }).getByRole('slider', { name: 'Slice scroller' })
+  await eventually('the slice with the lesion', async () => (await slices.getAttribute('aria-valuenow')) !== '1')
 })
 
 const otherWindow = async () => {

@@ -54,9 +54,10 @@ export function useSavedLesions(panel: Panel) {
     lesions: list.lesions.map((lesion) => (lesion.saved && isMeant(lesion) ? { ...lesion, isHidden } : lesion)),
   }))
   const toggle = (record: VolumeResultRecord) => {
-    const isShownNext = !isVisible(record)
+    // An open lesion is drawn before anybody has chosen its row, but may lie on other slices: the first press leads there.
+    const isShownNext = !isVisible(record) || !isShown(shown, record.id)
     if (isOpenHere(record.id)) hideOpen(!isShownNext, ({ saved }) => saved!.record.id === record.id)
-    else setShown(toggled(shown, record.id, results.map(({ id }) => id)))
+    if (isShown(shown, record.id) !== isShownNext) setShown(toggled(shown, record.id, results.map(({ id }) => id)))
     if (isShownNext) goTo(record)
   }
   const showAll = (all: boolean) => {
