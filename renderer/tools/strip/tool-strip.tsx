@@ -85,15 +85,16 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
     setHelpOpen(true)
     reportUsage({ type: 'shortcutHelpOpened' })
   }
-  /** A new object for each key that has opened something while the pointer was not on the strip. */
-  const [openedByKey, setOpenedByKey] = useState<object>()
+  /** A new object for each key that may have put something else under the pointer. */
+  const [openedByKey, setOpenedByKey] = useState<{ readonly isOnStrip: boolean }>()
   const selectByKey = (tool: ToolId) => {
-    if (heldTop === undefined) setOpenedByKey({})
+    const isOnStrip = heldTop !== undefined
+    if (!isOnStrip || toolOf(tool).section !== open) setOpenedByKey({ isOnStrip })
     select(tool)
   }
   useKeys('cell', { ...toolKeys(selectByKey), help: openHelp })
   useLayoutEffect(() => {
-    if (openedByKey) letPressesThrough(strip.current!.querySelector<HTMLElement>(':scope > [role=dialog]') ?? strip.current!)
+    if (openedByKey) letPressesThrough(strip.current!.querySelector<HTMLElement>(':scope > [role=dialog]') ?? strip.current!, openedByKey.isOnStrip)
   }, [openedByKey])
 
   const Section = isRail ? SectionBeside : SectionInPlace
