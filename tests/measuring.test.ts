@@ -12,7 +12,7 @@ const stored = (column: number, row: number) => 1000 + column * column + 7 * row
 const hounsfield = (column: number, row: number) => stored(column, row) - 1024
 
 /** The imaging toolkit takes presses that follow each other faster for a double click. */
-const APART_MS = 450
+const APART_MS = 600
 
 let close: () => Promise<void>
 let page: Page
@@ -295,6 +295,7 @@ it('drops an angle that was begun when another tool is chosen', async () => {
 
 it('takes what has been typed when the user goes on in another cell, and does not ask again', async () => {
   await draw('arrow', [20, 10], [30, 20])
+  await page.getByRole('textbox', { name: 'Arrow (optional text)' }).waitFor()
   await page.keyboard.type('here')
   await page.evaluate(() => imaging.showParts(false))
   await expect.poll(lines).toEqual(['here'])
