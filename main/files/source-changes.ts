@@ -15,8 +15,9 @@ const missed = perWindow(() => ({ replaced: new Set<string>(), isWaiting: false 
 
 const tellWindow = (change: Events['fs:sourceChanged']) => getMainWindowById(currentWindowId())?.send('fs:sourceChanged', change)
 
-export function tellReplaced(filePath: string): void {
-  missed().replaced.add(filePath)
+/** With a file that a page has asked for, all counts as back once the page gets that one. */
+export function tellReplaced(filePath?: string): void {
+  if (filePath !== undefined) missed().replaced.add(filePath)
   tellWindow('replaced')
 }
 

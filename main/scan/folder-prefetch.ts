@@ -6,6 +6,7 @@ import type { CdFillRow } from '#shared/studies/scan-records.ts'
 import { startStretch } from '../core/host-stretch.ts'
 import { objectInFile } from '../files/object-in-file.ts'
 import { isFileReadCacheNearlyFull } from '../files/read-cache.ts'
+import { tellReplaced } from '../files/source-changes.ts'
 import { readAhead } from '../files/whole-file-read.ts'
 import type { ScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
@@ -19,6 +20,7 @@ type Series = { readonly images: InstanceRecord[]; loaded: number; failed: numbe
 export async function readImagesAhead(feed: ScanFeed, { signal, onPrefetch }: ScanOptions): Promise<void> {
   const cut = await prefetchImages(feed.records(), signal, onPrefetch)
   if (cut.size === 0 || signal.aborted) return
+  tellReplaced()
   for (const seriesUID of cut) feed.omissions.cut(seriesUID)
   await feed.flush('complete')
 }
