@@ -1,5 +1,5 @@
 /** Lesions are measured with the mouse, and come back as they were saved. */
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
@@ -160,7 +160,16 @@ it('goes to another series only once each lesion is saved or given up', async ()
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
   await panel().getByText(/^Could not save/).waitFor({ state: 'detached' })
   await press(/^Last slice/)
-  await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst')
+  // A name that could not be saved stays in its field.
+  await rename(store(), `${store()}-away`)
+  await writeFile(store(), '')
+  const name = panel().getByRole('textbox', { name: 'Name' })
+  await name.fill('Cyst')
+  await name.press('Enter')
+  await shows(/^Could not save on this computer/)
+  expect(await name.inputValue()).toBe('Cyst')
+  await rm(store())
+  await rename(`${store()}-away`, store())
   await save('Save changes')
   const [file] = await readdir(store())
   expect(await readFile(path.join(store(), file!), 'utf8')).toContain('"Cyst"')

@@ -1,5 +1,5 @@
 import { Check, ChevronRight, Copy, FileSpreadsheet, Image } from 'lucide-react'
-import { useEffect, useEffectEvent, useId, useState, type Ref } from 'react'
+import { useEffect, useEffectEvent, useId, useState, type Dispatch, type Ref, type SetStateAction } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MAX_RESULT_NAME_CHARS } from '#shared/settings/limits.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
@@ -85,7 +85,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
 type NameFieldProps = Pick<ResultCardProps, 'onRename' | 'onFinish'> & {
   readonly name: string
   readonly typed: string | undefined
-  readonly onType: (name: string | undefined) => void
+  readonly onType: Dispatch<SetStateAction<string | undefined>>
 }
 
 /**
@@ -107,7 +107,12 @@ function NameField({ name, typed, onType, onRename, onFinish }: NameFieldProps) 
   const commit = async (): Promise<boolean> => {
     const next = typed?.trim() || t('defaultName', { n: 1 })
     onType(undefined)
-    if (typed === undefined || next === name || !(await onRename(next))) return false
+    if (typed === undefined || next === name) return false
+    if (!(await onRename(next))) {
+      // What was typed stays in the field, so that it can be saved later.
+      onType((typedSince) => typedSince ?? next)
+      return false
+    }
     setJustSaved(true)
     return true
   }
