@@ -118,7 +118,7 @@ it('moves nothing when the bars come and go, or the next phase is there', async 
       await cell().press('Alt+ArrowLeft')
       await cell().getByText('Phase 1 / 3').first().waitFor()
       await page.mouse.move(x, height - 5)
-      expect(await places()).toEqual(before)
+      await expect.poll(places).toEqual(before)
     }
   }
 })
