@@ -22,7 +22,10 @@ export async function readImagesAhead(feed: ScanFeed, { signal, onPrefetch }: Sc
   if (cut.size === 0 || signal.aborted) return
   tellReplaced()
   for (const seriesUID of cut) feed.omissions.cut(seriesUID)
-  await feed.flush('complete')
+  // Nobody waits for this, so an error would end the program. There is one when the user opens something else at this moment.
+  await feed.flush('complete').catch((error: unknown) => {
+    if (!signal.aborted) throw error
+  })
 }
 
 /**

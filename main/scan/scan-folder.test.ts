@@ -10,7 +10,9 @@ import { makeDicomdir } from '../../tests/dicom/make-dicomdir.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { setAllowedReadRoots } from '../access/read-allowlist.ts'
 import { readWholeFile } from '../files/whole-file-read.ts'
+import { readImagesAhead } from './folder-prefetch.ts'
 import { scanFile } from './scan-file.ts'
+import { openScanFeed } from './scan-feed.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
 
@@ -202,6 +204,19 @@ test('a program that rewrites files during the scan leaves neither their old ser
   }
   await scanFolder(folder, { ...options, onPartial: rewrite })
   await vi.waitFor(() => expect(new Set(partials.at(-1)?.cutSeriesUIDs)).toEqual(new Set(['1', '2'])), 20_000)
+})
+
+test('opening something else while rewritten files are told of ends that quietly', async () => {
+  setAllowedReadRoots([folder])
+  await writeFiles(folder, { 1: slice(1) })
+  const feed = openScanFeed(folder, { signal: session.signal })
+  feed.put({ filePath: path.join(folder, '1'), hasPixelData: true, seriesInstanceUID: 'another' })
+  const flush: typeof feed.flush = (phase) => {
+    session.abort()
+    return feed.flush(phase)
+  }
+  await readImagesAhead({ ...feed, flush }, { signal: session.signal })
+  expect(session.signal.aborted).toBe(true)
 })
 
 test('stops at the file limit and says so', async () => {
