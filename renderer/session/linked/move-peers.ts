@@ -38,7 +38,7 @@ type Moves = {
   seen?: Seen
   /** Where the cell stood then, or to where it has been led since. */
   stand: Stand
-  /** When the cell last came to a place that the user wanted, by his own hand or led by another cell. 0 if it never did. */
+  /** The move of the user that last brought the cell to where it is. Cells that went together share it. 0 if there was none. */
   turn: number
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
@@ -53,7 +53,7 @@ const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kin
 async function moveCell(cell: Cell, place: Place, stand?: Stand): Promise<void> {
   const moves = movesOf(cell)
   moves.underWay += 1
-  if (stand) [moves.stand, moves.turn] = [stand, ++turns]
+  if (stand) [moves.stand, moves.turn] = [stand, turns]
   try {
     await cell.goTo(place)
   } finally {
@@ -70,26 +70,33 @@ function modeOf(peer: Cell, place: Place): string {
   return 'slice-index-fallback'
 }
 
+/** The cell that was moved last among those that can be compared with this one. Its place is that of their examination. */
+function lastMoved(cell: Cell): Cell {
+  const { plane } = movesOf(cell).stand
+  const [last = cell] = visibleCells()
+    .filter((other) => plane && movesOf(other).stand.plane && hasImagesLike(other, plane.normal) && tierOf(cell, other) === 'same_for')
+    .toSorted((a, b) => movesOf(b).turn - movesOf(a).turn)
+  return last
+}
+
 /**
- * Where a cell stands among those that it can be compared with: at the place of the one that the user has moved last, to which it will go
- * with the next step. Else two series of March, one of them still at its start, would lead a series of September to different places.
+ * Where a cell stands once it has joined its examination. A thin slice that the user has found within the thick one beside it is at that
+ * level already.
  */
 function standAmongOthers(cell: Cell): Stand {
-  const own = standOf(cell)
-  const { plane } = own
-  if (!plane) return own
-  const [last] = visibleCells()
-    .filter((other) => movesOf(other).turn > movesOf(cell).turn && hasImagesLike(other, plane.normal) && tierOf(cell, other) === 'same_for')
-    .toSorted((a, b) => movesOf(b).turn - movesOf(a).turn)
-  const ipp = last && movesOf(last).stand.plane?.ipp
-  return ipp ? { ...own, plane: { ...plane, ipp } } : own
+  const { stand, turn } = movesOf(cell)
+  const last = lastMoved(cell)
+  const { plane } = movesOf(last).stand
+  if (!stand.plane || !plane || (turn > 0 && last.isBeside(stand.plane))) return stand
+  return { ...stand, plane: { ...stand.plane, ipp: plane.ipp } }
 }
 
 /** Leads the other cells. They need not arrive before the next move, which replaces the one that is under way. */
 function movePeers(cell: Cell, aimFor: (peer: Cell) => { readonly place: Place; readonly stand?: Stand } | undefined): void {
   if (!showsImages(cell)) return
-  for (const peer of visibleCells()) {
-    const aim = peer !== cell && showsImages(peer) ? aimFor(peer) : undefined
+  // Where one goes depends on where the others stand, so nobody moves before all know.
+  const aims = visibleCells().map((peer) => ({ peer, aim: peer !== cell && showsImages(peer) ? aimFor(peer) : undefined }))
+  for (const { peer, aim } of aims) {
     if (!aim) continue
     const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
     debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, aim.place), tier: tierOf(cell, peer) })
@@ -99,10 +106,16 @@ function movePeers(cell: Cell, aimFor: (peer: Cell) => { readonly place: Place; 
 
 const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ place: { point } }))
 
-/** Leads the other cells the way that the user has gone in this one. */
-function movePeersBeside(cell: Cell, from: Stand, to: Stand): void {
+/**
+ * Leads the other cells to where the user goes in this one. Its own examination comes to that level. Another one goes the same way, counted
+ * from where the two match: at what went together last, or else at what was moved last in each of them.
+ */
+function movePeersBeside(cell: Cell, to: Stand): void {
+  const { stand: alone, turn } = movesOf(cell)
+  const joined = standAmongOthers(cell)
   movePeers(cell, (peer) => {
-    const own = movesOf(peer).stand
+    const own = standAmongOthers(peer)
+    const from = turn > 0 && movesOf(lastMoved(peer)).turn === turn ? alone : joined
     const stand = nextStand(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), from, to)
     if (stand === own) {
       // The acquired images behind a rebuilt plane follow all the same, and are there when they come back.
@@ -127,24 +140,23 @@ function noteSlice(cell: Cell): void {
   const isOther = before?.surface !== shown.surface
   if (moves.underWay > 0 || (!isOther && isSamePicture(before?.picture, shown.picture))) return
   moves.seen = shown
-  const from = moves.stand
-  // A cell that goes on to its first slice by itself leads nobody there.
-  const isByHand = !isOther && cell.loader.state.getState().isTouched
-  if (isByHand) moves.turn = ++turns
-  moves.stand = isByHand ? standOf(cell) : standAmongOthers(cell)
+  const stand = standOf(cell)
   const views = linkedViews.getState()
-  if (isOther) {
-    // A cell that begins to show a series or a plane shows the point that is marked, unless it was led to an image.
-    const isLed = 'imageId' in shown.picture && cell.loader.state.getState().wish !== undefined
-    const { cursor, point } = views
-    // This may be said in the middle of opening the series, which would still go to its first image after the move.
-    if (cursor && point && !isLed) queueMicrotask(() => void moveCell(cell, { point }))
-    return
+  // A cell that goes on to its first slice by itself leads nobody there.
+  if (!isOther && cell.loader.state.getState().isTouched) {
+    turns += 1
+    const followed = followedBy(views, cell.slot === activeSlot)
+    if (followed === 'slice') movePeersBeside(cell, stand)
+    else if (followed === 'point') movePeersToPoint(cell, views.point!)
+    moves.turn = turns
   }
-  if (!isByHand) return
-  const followed = followedBy(views, cell.slot === activeSlot)
-  if (followed === 'slice') movePeersBeside(cell, from, moves.stand)
-  else if (followed === 'point') movePeersToPoint(cell, views.point!)
+  moves.stand = stand
+  if (!isOther) return
+  // A cell that begins to show a series or a plane shows the point that is marked, unless it was led to an image.
+  const isLed = 'imageId' in shown.picture && cell.loader.state.getState().wish !== undefined
+  const { cursor, point } = views
+  // This may be said in the middle of opening the series, which would still go to its first image after the move.
+  if (cursor && point && !isLed) queueMicrotask(() => void moveCell(cell, { point }))
 }
 
 function middleOf({ viewportId }: Cell): PatientPoint | undefined {
@@ -160,8 +172,7 @@ export function setLink(name: LinkName, isOn: boolean): void {
   debugLog(CATEGORIES[name], isOn ? 'on' : 'off')
   linkedViews.setState(withLink(linkedViews.getState(), name, isOn), true)
   // From now on, cells go together from what the user sees in them.
-  const cells = visibleCells().toSorted((a, b) => movesOf(b).turn - movesOf(a).turn)
-  for (const cell of cells) movesOf(cell).stand = standAmongOthers(cell)
+  for (const cell of visibleCells()) movesOf(cell).stand = standOf(cell)
   if (!isOn) return
   reportUsage({ type: 'featureUsed', feature: FEATURES[name] })
   const cell = activeCell(grid.getState())

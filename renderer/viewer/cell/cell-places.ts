@@ -31,6 +31,8 @@ export type CellPlaces = {
   noteDrawn(): void
   /** Leads the cell to a place. Settles once that is on screen, or with false if it cannot be shown or the user has gone elsewhere. */
   goTo(place: Place): Promise<boolean>
+  /** Whether the cell shows the slice already that it would be led to beside this place. */
+  isBeside(place: Beside): boolean
   /** Where a point of the patient lies in the cell, after it is dropped onto the image. Undefined if it cannot be compared with the image. */
   placeOf(point: PatientPoint): readonly [x: number, y: number] | undefined
   /** Scrolls to a slice of what is on screen. Slices count from 1. */
@@ -154,6 +156,12 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
       drawn = { image: imageOnScreen(state.getState()), slice: noteDrawnSlice(viewportId) }
     },
     goTo,
+    isBeside(place) {
+      const view = readyView()
+      if (!view?.isRebuilt) return imageBeside(loader.state.getState().frames, place, new Set(), view?.imageId()) === view?.imageId()
+      const point = pointFor(view, { beside: place })
+      return point !== undefined && view.sliceThrough(point) === view.slice().aimed
+    },
     placeOf({ position, frameOfReference }) {
       const view = readyView()
       return view && mayShareSpace(frameOfReference, view.frameOfReference()) ? view.placeOf(position) : undefined
