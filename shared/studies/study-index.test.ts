@@ -158,13 +158,13 @@ describe('the tree', () => {
 
   test('keeps patients, studies and series in order', () => {
     const names = buildDicomIndex([
-      record({ patientName: 'b', patientId: ' 1  2 ' }),
-      record({ patientName: 'b^ ^', patientId: '1 2' }),
+      record({ patientName: 'Grün^Eva', patientId: ' 1  2 ' }),
+      record({ patientName: 'GRÜN, EVA^ ^', patientId: '1 2' }),
       record({ patientName: 'A', patientId: undefined }),
       record({ patientName: undefined, patientId: undefined }),
       record({ patientName: undefined, patientId: undefined, studyInstanceUID: undefined }),
     ]).patients.map((patient) => patient.patientKey)
-    expect(names).toEqual(['Unknown', 'A', '1 2 | b'])
+    expect(names).toEqual(['Unknown', 'a', '1 2 | grün eva'])
 
     const dates = ['20231231', undefined, '20240105'].map((studyDate) => record({ studyDate, studyInstanceUID: `${studyDate}` }))
     expect(buildDicomIndex(dates).patients[0]?.studies.map((study) => study.studyDate)).toEqual(['20240105', '20231231', undefined])

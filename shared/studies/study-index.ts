@@ -7,7 +7,7 @@ import { listedObject, type ListedObject } from '../images/listed-object.ts'
 import { compareNumbers, compareTexts } from '../images/record-order.ts'
 import { finish, RECORDS_PER_STEP, type Steps } from '../steps.ts'
 import { compareSeries, seriesRows, type IndexSeries } from './series-rows.ts'
-import { markOf, studyKeyOf } from './study-key.ts'
+import { markOf, plain, studyKeyOf } from './study-key.ts'
 
 export type { IndexSeries }
 
@@ -246,12 +246,9 @@ function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left:
   return merged
 }
 
-/** Matches the empty ends of a name: each device writes DOE^JOHN and DOE^JOHN^^^ in its own way, and both are one name. */
-const EMPTY_NAME_PARTS = /[\s^]+(?==|$)/g
-
+/** What is kept for a study tells its patient from others in the same way, so no heading holds what is kept apart. */
 function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
-  const parts = [patientId, patientName?.replaceAll(EMPTY_NAME_PARTS, '')].map((part) => part?.replaceAll(/\s+/g, ' ').trim()).filter(Boolean)
-  return parts.join(' | ') || 'Unknown'
+  return [plain(patientId), plain(patientName).replaceAll('\u0307', '').replaceAll('ı', 'i')].filter(Boolean).join(' | ') || 'Unknown'
 }
 
 /** Answers whether the rows may be others once all records are there. */

@@ -13,7 +13,7 @@ export function markOf(text: string): string {
 }
 
 /** Devices write the same name and number with other letters, signs and blanks. */
-const plain = (text = '') => text.toLowerCase().replaceAll(/[^\p{L}\p{M}\p{N}]+/gu, ' ').trim()
+export const plain = (text = '') => text.toLowerCase().replaceAll(/[^\p{L}\p{M}\p{N}]+/gu, ' ').trim()
 
 /**
  * The study's UID and, after a blank, a mark for each detail of the patient that the image states. A DICOMDIR often spells the
