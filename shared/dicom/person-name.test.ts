@@ -8,6 +8,7 @@ it.each([
   ['M?ller^Ay?e I??k', 'Müller^Ayşe Işık', true],
   ['M\u00c3\u00bcller^Eva', 'Müller^Eva', true],
   ['Doe^Jane', 'Doe^John', false],
+  ['CASE-1004', 'CASE-1006', false],
   ['Иванов^Иван^^Dr', 'Петров^Пётр^^Dr', false],
   ['???^??', '??^???', false],
   ['', 'Doe^Jane', false],

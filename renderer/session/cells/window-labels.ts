@@ -14,7 +14,7 @@ export function windowLabels(listed: ListedSeries, showsPatient: boolean, t: TFu
   const { phase } = texts
   const title = [
     showsPatient && (formatPersonName(patient.patientName) || patient.patientId),
-    studyDateAmong(patient, study),
+    studyDateAmong(patient, study, series),
     displaySeriesLabel(series, series.modality),
     phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount }),
   ]

@@ -40,9 +40,10 @@ export type PatientTexts = {
 export const patientTextsOf = remember((listed: ListedSeries): PatientTexts => {
   const { patient, study, series } = listed
   const { patientName, patientId } = patient
-  const { studyDate, studyDescription } = study
+  const { studyDescription } = study
   const { seriesNumber, seriesDescription, modality, instances } = series
-  const { patientBirthDate, patientSex, studyTime, accessionNumber, institutionName } = instances[0] ?? {}
+  // One study may hold images of several days, as of a tracer on the second and the seventh.
+  const { patientBirthDate, patientSex, studyDate = study.studyDate, studyTime, accessionNumber, institutionName } = instances[0] ?? {}
   return {
     patientName, patientId, patientBirthDate, patientSex, studyDate, studyTime, studyDescription, accessionNumber, institutionName,
     seriesNumber, seriesDescription, modality, phase: phaseOf(listed),

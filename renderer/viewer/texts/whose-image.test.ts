@@ -3,35 +3,31 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { whoseImage } from './whose-image.ts'
 
-/** One series for each study, in this order. */
-function listed(...studies: readonly Partial<InstanceRecord>[]) {
-  const records = studies.map((study, at) => ({ filePath: `${at}`, sopInstanceUID: `${at}`, studyInstanceUID: `${at}`, seriesInstanceUID: `${at}`, hasPixelData: true, ...study }))
-  const rows = buildDicomIndex(records as InstanceRecord[]).patients.flatMap((patient) => patient.studies.flatMap((study) => study.series.map((series) => ({ patient, study, series }))))
-  return records.map(({ seriesInstanceUID }) => rows.find(({ series }) => series.seriesInstanceUID === seriesInstanceUID)!)
+/** What a cell says that shows the last of these images, beside a cell with the first. Each is a series, and a study unless it names one. */
+function whoseLast(images: readonly Partial<InstanceRecord>[], showsPatient = false) {
+  const records = images.map((image, at) => ({ filePath: `${at}`, sopInstanceUID: `${at}`, studyInstanceUID: `${at}`, seriesInstanceUID: `${at}`, hasPixelData: true, ...image }))
+  const index = buildDicomIndex(records as InstanceRecord[])
+  const rows = index.patients.flatMap((patient) => patient.studies.flatMap((study) => study.series.map((series) => ({ patient, study, series }))))
+  const [active, shown] = [records[0], records.at(-1)].map((record) => rows.find(({ series }) => series.seriesInstanceUID === record!.seriesInstanceUID)!)
+  return whoseImage(shown!, active!, index, showsPatient)
 }
 
-const ANNA = { patientId: '1', patientName: 'Berg^Anna' }
-const [spring, morning, noon, other, report] = listed(
-  { ...ANNA, studyDate: '20240312', studyTime: '101500' },
-  { ...ANNA, studyDate: '20260901', studyTime: '0812' },
-  { ...ANNA, studyDate: '20260901', studyTime: '120000.5' },
-  { patientId: '2', patientName: 'Cole^Ben', studyDate: '20250505' },
-  { ...ANNA, studyDate: '20250101', kind: 'report' },
-) as [Listed, Listed, Listed, Listed, Listed]
-type Listed = ReturnType<typeof listed>[number]
+const ANNA = { patientId: '1', patientName: 'Bürg^Anna', patientBirthDate: '19670402' }
+const SPRING = { ...ANNA, studyDate: '20240312', studyTime: '101500' }
+const MORNING = { ...ANNA, studyDate: '20260901', studyTime: '0812' }
+const NOON = { ...ANNA, studyDate: '20260901', studyTime: '120000.5' }
+const ELSEWHERE = { ...ANNA, patientId: 'K-99', patientName: 'BUERG, ANNA', studyDate: '20250505' }
 
 test.each([
-  ['one of several dates', spring, false, { isOtherPatient: false, date: '12/03/2024' }],
-  ['one of two studies of a day', morning, false, { isOtherPatient: false, date: '01/09/2026 08:12' }],
-  ['the other one', noon, false, { isOtherPatient: false, date: '01/09/2026 12:00' }],
-  ['another patient, whose name nobody asked for', other, false, { isOtherPatient: true }],
-  ['another patient, with the name on the image', other, true, { isOtherPatient: false, date: '05/05/2025' }],
-  ['a report, which has no image to bear the name', report, true, { isOtherPatient: false, date: '01/01/2025', name: 'Berg Anna' }],
-])('beside an image of the spring, a cell tells that it shows %s', (_, shown, showsPatient, expected) => {
-  expect(whoseImage(shown, spring, showsPatient)).toEqual(expected)
-})
-
-test('the only study of the only patient says nothing', () => {
-  const [alone] = listed({ ...ANNA, studyDate: '20240312' })
-  expect(whoseImage(alone!, alone!, false)).toEqual({ isOtherPatient: false })
+  ['another date', [SPRING, MORNING], false, { isOtherPatient: false, date: '01/09/2026' }],
+  ['one of two studies of a day', [SPRING, MORNING, NOON], false, { isOtherPatient: false, date: '01/09/2026 12:00' }],
+  ['another day of one study', [SPRING, { ...MORNING, studyInstanceUID: '0' }], false, { isOtherPatient: false, date: '01/09/2026' }],
+  ['the same woman in another hospital', [SPRING, ELSEWHERE], false, { isOtherPatient: false, date: '05/05/2025' }],
+  ['the same woman since her wedding', [SPRING, { ...MORNING, patientName: 'Cole^Anna' }], false, { isOtherPatient: false, date: '01/09/2026' }],
+  ['a namesake', [SPRING, { ...ELSEWHERE, patientBirthDate: '19881201' }], false, { isOtherPatient: true, date: '05/05/2025' }],
+  ['somebody else, with the name on the image', [SPRING, { ...ELSEWHERE, patientName: 'Bürg^Anne' }], true, { isOtherPatient: true, date: '05/05/2025' }],
+  ['a report, which has no image to bear the name', [SPRING, { ...MORNING, kind: 'report' as const }], true, { isOtherPatient: false, date: '01/09/2026', name: 'Bürg Anna' }],
+  ['the only study', [SPRING], false, { isOtherPatient: false }],
+])('a cell tells that it shows %s', (_, images, showsPatient, expected) => {
+  expect(whoseLast(images, showsPatient)).toEqual(expected)
 })

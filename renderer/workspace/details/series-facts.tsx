@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { formatDicomDate } from '#shared/dicom/date-text.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { isolated } from '../../ui/index.ts'
-import { LiveText, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
+import { LiveText, patientTextsOf, type ListedSeries, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Row, Section } from './section.tsx'
 import { TiltRow } from './tilt-row.tsx'
 
@@ -20,7 +20,7 @@ export function SeriesFacts({ listed, image }: SeriesFactsProps) {
         <dl>
           <Row label={t('details.patient')} value={formatPersonName(patient?.patientName)} />
           <Row label={t('details.patientId')} value={patient?.patientId} />
-          <Row label={t('details.studyDate')} value={formatDicomDate(study?.studyDate)} />
+          <Row label={t('details.studyDate')} value={formatDicomDate(listed && patientTextsOf(listed).studyDate)} />
           <Row label={t('details.modality')} value={study?.modality} />
           <Row label={t('details.description')} value={study?.studyDescription} />
         </dl>

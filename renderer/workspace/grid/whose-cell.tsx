@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { activeCell, useGrid } from '../../session/index.ts'
+import { activeCell, useGrid, useScanSession } from '../../session/index.ts'
 import { isolated, tooltip } from '../../ui/index.ts'
 import { useOverlayPreferences, useShownSeries, whoseImage, type Cell } from '../../viewer/index.ts'
 import styles from './whose-cell.module.css'
@@ -10,7 +10,8 @@ export function WhoseCell({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
   const { patientOnViewportEnabled } = useOverlayPreferences()
   const active = useStore(useGrid((grid) => activeCell(grid) ?? cell).listed)
-  const { isOtherPatient, date, name } = whoseImage(useShownSeries(cell), active, patientOnViewportEnabled)
+  const index = useScanSession((session) => session.index)
+  const { isOtherPatient, date, name } = whoseImage(useShownSeries(cell), active, index, patientOnViewportEnabled)
   const text = [isOtherPatient && t('layout.otherPatient'), date, name && isolated(name)].filter(Boolean).join(' · ')
   return text && <span className={`${styles.whose} ${isOtherPatient ? styles.other : ''}`} {...tooltip(text)}>{text}</span>
 }
