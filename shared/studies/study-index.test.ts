@@ -166,8 +166,8 @@ describe('the tree', () => {
     ]).patients.map((patient) => patient.patientKey)
     expect(names).toEqual(['Unknown', 'a', '1 2 | grün eva'])
 
-    const dates = ['20231231', undefined, '20240105'].map((studyDate) => record({ studyDate, studyInstanceUID: `${studyDate}` }))
-    expect(buildDicomIndex(dates).patients[0]?.studies.map((study) => study.studyDate)).toEqual(['20240105', '20231231', undefined])
+    const dates = ['19951223', undefined, '20240105', '1995-12-24'].map((studyDate) => record({ studyDate, studyInstanceUID: `${studyDate}` }))
+    expect(buildDicomIndex(dates).patients[0]?.studies.map((study) => study.studyDate)).toEqual(['20240105', '1995-12-24', '19951223', undefined])
     const times = [['1999.05.24'], ['20240105', '081500'], ['20240105', '14:30:00'], ['20240105', '120000']].map(([studyDate, studyTime]) => record({ studyDate, studyTime, studyInstanceUID: `${studyDate} ${studyTime}` }))
     expect(buildDicomIndex(times).patients[0]?.studies.map((study) => study.studyTime ?? study.studyDate)).toEqual(['14:30:00', '120000', '081500', '1999.05.24'])
 

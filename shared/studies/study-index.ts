@@ -334,8 +334,8 @@ function describeStudy({ uid }: Study, groups: readonly Group[], series: readonl
   }
 }
 
-/** Older machines write 1999.05.24 and 14:30:00, which would come after every date and time of today's form. */
-const digitsOf = (text: string | undefined) => text?.replaceAll(/[.:]/g, '')
+/** Older machines write 1999.05.24, 1999-05-24 and 14:30:00, which would not stand in order among dates and times of today's form. */
+const digitsOf = (text: string | undefined) => text?.replaceAll(/[-.:]/g, '')
 
 /**
  * Where an ID or a name is missing, namesakes would stand under one heading like earlier and later images of one person. Birth dates that
