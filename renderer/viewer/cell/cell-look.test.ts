@@ -1,9 +1,16 @@
+import { cache, type Types } from '@cornerstonejs/core'
+import { registerDefaultProviders, utilities } from '@cornerstonejs/metadata'
 import { expect, it } from 'vitest'
+import { createStore } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
+import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
 import { spokesmenIn } from '../loading/spokesmen.ts'
+import type { StackFrame } from '../loading/stack-frames.ts'
 import { NOTHING_SHOWN, type CellState } from '../state/cell-state.ts'
-import { forNextPhase } from './cell-look.ts'
+import { createCellLook, forNextPhase } from './cell-look.ts'
+
+registerDefaultProviders()
 
 const range = (upper: number) => ({ lower: 0, upper })
 const shown = (own: number, chosen: number, plane?: number) => ({
@@ -36,4 +43,22 @@ it('takes the window of all times from the phase in the middle, and that of each
   }
   expect(spokesmen((phase) => ({ temporalPositionIdentifier: phase }))).toEqual(['/2.2', '/2.2', '/2.2'])
   expect(spokesmen((phase) => ({ diffusionBValue: phase }))).toEqual(['/1.2', '/2.2', '/3.2'])
+})
+
+it.each<[name: string, Modality: string, isPhaseOfTime: boolean, windowOf: 'first' | 'middle']>([
+  ['a CT', 'CT', false, 'first'],
+  ['an MR', 'MR', false, 'first'],
+  ['an MR before contrast', 'MR', true, 'middle'],
+  ['a PET', 'PT', false, 'middle'],
+])('opens the first slice of %s in the right window where each file states its own', async (name, Modality, isPhaseOfTime, windowOf) => {
+  const ids = { first: `${name} first`, middle: `${name} middle` }
+  for (const [id, WindowWidth] of [[ids.first, 100], [ids.middle, 200]] as const) {
+    await utilities.addDicomPart10Instance(id, new Uint8Array(makeDicom({ Modality, WindowCenter: WindowWidth / 2, WindowWidth })))
+    await cache.putImageLoadObject(id, { promise: Promise.resolve({ imageId: id, sizeInBytes: 1, color: false } as Types.IImage) })
+  }
+  const spokesmen = new Map(Object.values(ids).map((id) => [id, { imageId: ids.middle } as StackFrame]))
+  const look = createCellLook({
+    viewportId: name, state: createStore(() => NOTHING_SHOWN), spokesmen: () => spokesmen, isPhaseOfTime: () => isPhaseOfTime, isGrowing: () => false, read: async () => {},
+  })
+  expect(look.firstRange(ids.first)).toEqual(range(windowOf === 'first' ? 100 : 200))
 })

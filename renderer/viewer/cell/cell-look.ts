@@ -1,6 +1,6 @@
 /** Decides with which window, zoom and orientation a cell shows its images. The cell's state keeps how the user has left them. */
 import type { StoreApi } from 'zustand/vanilla'
-import { isMr } from '#shared/images/modality.ts'
+import { isCt, isMr } from '#shared/images/modality.ts'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
@@ -84,13 +84,15 @@ type LookedAtCell = {
   readonly state: StoreApi<CellState>
   /** For each image that is known by now, the one from which it takes its window. */
   spokesmen(): ReadonlyMap<ImageId, StackFrame>
+  /** Whether the images are one of several phases that differ in time alone. */
+  isPhaseOfTime(): boolean
   /** Whether the scan may still find images, so that others may become spokesmen. */
   isGrowing(): boolean
   /** Loads an image. Settles also if that fails, or if the image is not wanted any more. */
   read(frame: StackFrame, isWanted: () => boolean): Promise<unknown>
 }
 
-export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }: LookedAtCell): CellLook {
+export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, isGrowing, read }: LookedAtCell): CellLook {
   let savedOnScreen: LoadedPresentation | undefined
 
   function windowsOf(imageId: ImageId): ImageWindows {
@@ -98,13 +100,15 @@ export function createCellLook({ viewportId, state, spokesmen, isGrowing, read }
     const { from, isGuess } = state.getState().chosenWindow ?? {}
     // The window of the last phase came from an image that this phase does not have. It stays the same through all phases.
     const shared = from !== undefined && !isGuess && !known.has(from) ? from : known.get(imageId)?.imageId
-    const isAlone = bringsOwnWindow(imageId)
+    // Enhancement shows only if all phases have one window, also where their files state others.
+    const isAlone = !isPhaseOfTime() && bringsOwnWindow(imageId)
     return {
       imageId,
       spokesman: isAlone ? imageId : (shared ?? imageId),
       isLike: (other) => !isAlone && known.get(other) === known.get(imageId),
       isGrowing: isGrowing(),
-      storesWindow: (id) => ownWindowRange(id) !== undefined,
+      // Only Hounsfield units mean the same on all slices. The files of a PET may state a window each, and the first shows only noise.
+      storesWindow: (id) => isCt(textOf(headerOfImage(id)?.Modality)) && ownWindowRange(id) !== undefined,
       tellsWindow,
       windowOf: initialRange,
     }

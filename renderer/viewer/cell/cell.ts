@@ -95,7 +95,8 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
   // Another series has no number until its picture is there, since the wanted image may turn out to be unreadable.
   const sliceIndex = imageId && phaseBefore ? idsOf(stackFramesOf(instances())).indexOf(imageId) + 1 : 0
-  const begun = phaseBefore ? forNextPhase(phaseBefore.state.getState(), listed.getState().series.isPhaseOfTime === true) : NOTHING_SHOWN
+  const isPhaseOfTime = () => listed.getState().series.isPhaseOfTime === true
+  const begun = phaseBefore ? forNextPhase(phaseBefore.state.getState(), isPhaseOfTime()) : NOTHING_SHOWN
   const state = createStore<CellState>(() => ({ ...begun, imageId, sliceIndex }))
   const element = createStore<HTMLDivElement | null>(() => null)
   const lesionsHere = createStore(() => lesions ?? newCellLesions(viewportId))
@@ -110,6 +111,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     viewportId,
     state,
     spokesmen,
+    isPhaseOfTime,
     isGrowing: () => isGrowing,
     async read(frame, isWanted) {
       if (isOnDisc) await vexa.whenReadFromCd(frame.instance.filePath)

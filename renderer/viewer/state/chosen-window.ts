@@ -26,7 +26,7 @@ export type ImageWindows = {
   isLike(other: ImageId): boolean
   /** Whether the scan may still find images, so that another one may become the spokesman. */
   readonly isGrowing: boolean
-  /** Whether the file of a loaded image states a window. */
+  /** Whether the file of a loaded image states a window that suits all slices. */
   storesWindow(imageId: ImageId): boolean
   /** Whether the image is loaded and has a window that suits others. */
   tellsWindow(imageId: ImageId): boolean
