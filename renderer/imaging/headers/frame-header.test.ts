@@ -31,3 +31,17 @@ it.each<[name: string, frames: number, attributes: Attributes, place: readonly n
   expect(last.Rows).toBe(8)
   expect(last.SOPInstanceUID).not.toBe('1.2')
 })
+
+it.each<[name: string, kind: string, detectorOfEach: readonly number[], rows: readonly (readonly number[])[]]>([
+  ['from the front and from behind', 'WHOLE BODY', [1, 2], [[1, 0, 0], [-1, 0, 0]]],
+  ['from behind alone', 'STATIC', [2], [[-1, 0, 0]]],
+  ['from all around', 'TOMO', [1, 1], [[], []]],
+  ['on slices that were computed from them', 'RECON TOMO', [], [[1, 0, 0], [1, 0, 0]]],
+])('reads how the views of a gamma camera lie: %s', async (name, kind, detectorOfEach, rows) => {
+  const file = `dicomfile:${name}`
+  const detectors = [1, -1].map((side) => ({ ImageOrientationPatient: [side, 0, 0, 0, 0, -1], ImagePositionPatient: [0, 0, 0] }))
+  const attributes = { ImageType: ['ORIGINAL', 'PRIMARY', kind, 'EMISSION'], NumberOfFrames: rows.length, '00540020:US': detectorOfEach, '00540022:SQ': detectors }
+  await utilities.addDicomPart10Instance(file, new Uint8Array(makeDicom(attributes)))
+  const seen = rows.map((_, frame) => numbersOf(headerOfImage(`${file}&frame=${frame + 1}`)!.ImageOrientationPatient).slice(0, 3))
+  expect(seen).toEqual(rows)
+})

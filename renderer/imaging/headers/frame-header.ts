@@ -1,10 +1,11 @@
 /**
  * Gives each frame of an enhanced file its own header. Such a file says in one sequence what holds for all of its frames,
  * and in another what holds for each: position, pixel size, rescale and window. Either may be missing. The toolkit would
- * read them only where both are there, and only in files of several frames.
+ * read them only where both are there, and only in files of several frames. The views of a gamma camera get the sides that
+ * their own detector saw.
  */
 import { Enums, metaData } from '@cornerstonejs/metadata'
-import type { ImageHeader } from './header-values.ts'
+import { numbersOf, type ImageHeader } from './header-values.ts'
 import { frameIndexOf, type ImageId } from './image-id.ts'
 import { firstItem } from './lookup-table.ts'
 
@@ -44,9 +45,24 @@ function headerOfFrame(file: ImageHeader, frame: number): ImageHeader {
   return Object.assign(Object.create(file), attributesIn(firstItem(ofAll)), attributesIn(firstItem(own))) as ImageHeader
 }
 
+/**
+ * The detectors of a gamma camera stand on different sides of the patient. The toolkit would give all frames the sides that the first one
+ * saw, so that the liver, seen from behind, would lie under the letter L. A detector that goes round the patient sees other sides in each
+ * frame, and the file states only those of the first.
+ */
+function headerOfView(file: ImageHeader, frame: number): ImageHeader {
+  const detectors = [file.DetectorInformationSequence].flat() as readonly ImageHeader[]
+  const detector = detectors[(numbersOf(file.DetectorVector)[frame] ?? 1) - 1]
+  const isTurning = /TOMO/.test(String(file.ImageType))
+  return Object.assign(Object.create(file), { ImageOrientationPatient: isTurning ? undefined : detector?.ImageOrientationPatient }) as ImageHeader
+}
+
 function frameHeaderProvider(next: NextProvider, imageId: ImageId, file: ImageHeader | null, options: unknown): unknown {
   const isEnhanced = file?.SharedFunctionalGroupsSequence || file?.PerFrameFunctionalGroupsSequence
-  return isEnhanced ? headerOfFrame(file!, frameIndexOf(imageId)) : next(imageId, file, options)
+  if (isEnhanced) return headerOfFrame(file!, frameIndexOf(imageId))
+  // The toolkit finds the places of slices that were computed from such views.
+  const isView = file?.DetectorInformationSequence && !file.ImageOrientationPatient && !/RECON/.test(String(file.ImageType))
+  return isView ? headerOfView(file, frameIndexOf(imageId)) : next(imageId, file, options)
 }
 
 /** Makes the toolkit ask here for the header of a frame. A second call changes nothing. */
