@@ -18,6 +18,9 @@ export function lengthUnitOf(imageId: ImageId): string {
   return `mm${MARKS[type] ?? ''}`
 }
 
+/** Whether lengths are those of a shadow. Many files repeat the pixels of the detector where those in the patient belong. */
+export const isMeasuredOnDetector = (imageId: ImageId): boolean => lengthUnitOf(imageId) === `mm${MARKS[CalibrationTypes.PROJECTION]}`
+
 export type ToMeasure = {
   /** Distances between these points are in `unit`. */
   readonly points: readonly Vector3[]
@@ -41,7 +44,7 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   const hasRegions = header?.SequenceOfUltrasoundRegions !== undefined
   if (!header) return { points, unit }
   const isRadiograph = unit !== 'px' && unit !== 'mm'
-  if (isRadiograph && !states(header, 'PixelSpacing')) return { points, unit, toCalibrate: { points } }
+  if (isRadiograph && (isMeasuredOnDetector(imageId) || !states(header, 'PixelSpacing'))) return { points, unit, toCalibrate: { points } }
   if (unit !== 'px' && !hasRegions) return { points, unit }
 
   const pixels = points.map((point) => patientToPixel(imageId, point)!)

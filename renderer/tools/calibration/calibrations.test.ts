@@ -38,14 +38,17 @@ test('what the user says of one line holds for its own series alone, and not for
 
 test('a radiograph can be calibrated unless it states the size of the pixels in the patient', async () => {
   const radiograph = { Modality: 'DX', SOPClassUID: '1.2.840.10008.5.1.4.1.1.1.1', ImagerPixelSpacing: [1, 1] }
-  const lines = [await lineOn('detector', { ...radiograph, ...NO_SIZE }), await lineOn('patient', { ...radiograph, PixelSpacing: [1, 1] })]
-  expect(lines.map(textOf)).toEqual(['40 mm Proj', '40 mm Proj'])
+  const lines = [
+    await lineOn('detector', { ...radiograph, ...NO_SIZE }), await lineOn('detector twice', { ...radiograph, PixelSpacing: [1, 1] }),
+    await lineOn('patient', { ...radiograph, PixelSpacing: [0.8, 0.8] }),
+  ]
+  expect(lines.map(textOf)).toEqual(['40 mm Proj', '40 mm Proj', '40 mm ERMF'])
   startCalibration(seriesOf('radiographs', lines))
-  expect(lines.toReversed().map(takeCalibrationLine)).toEqual([false, true])
+  expect(lines.toReversed().map(takeCalibrationLine)).toEqual([false, true, false])
   expect(calibrations.getState().line).toMatchObject({ length: 40, unit: 'mm Proj' })
   finishCalibration(20)
-  expect(lines.map(textOf)).toEqual(['20 mm †', '40 mm Proj'])
-  expect(lines.map(({ metadata }) => calibrationFactor(metadata!.referencedImageId!))).toEqual([0.5, undefined])
+  expect(lines.map(textOf)).toEqual(['20 mm †', '20 mm †', '40 mm ERMF'])
+  expect(lines.map(({ metadata }) => calibrationFactor(metadata!.referencedImageId!))).toEqual([0.5, 0.5, undefined])
 })
 
 test('of two ultrasound regions that differ in their scale, each keeps its own', async () => {

@@ -3,7 +3,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { isUltrasound } from '#shared/images/modality.ts'
 import { remember } from '#shared/remember.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
-import { imageIdsOfInstance, pixelSpacingOfImage } from '../../imaging/index.ts'
+import { imageIdsOfInstance, isMeasuredOnDetector, pixelSpacingOfImage } from '../../imaging/index.ts'
 import type { LiveImage } from '../../viewer/index.ts'
 
 type Spaced = Pick<InstanceRecord, 'pixelSpacing'>
@@ -19,7 +19,8 @@ type Series = Pick<IndexSeries, 'instances' | 'modality' | 'kind'>
  * Whether the user may tell the size of the pixels. A radiograph that states only those of its detector leaves it open. An ultrasound
  * image may state it elsewhere than in its record, and so may a file that only a DICOMDIR has told of.
  */
-export function isSpacingOpen({ instances, modality }: Series, { sliceInfo }: LiveImage): boolean {
+export function isSpacingOpen({ instances, modality }: Series, { imageId, sliceInfo }: LiveImage): boolean {
+  if (imageId && isMeasuredOnDetector(imageId)) return true
   if (statesSpacing(instances)) return false
   const isToldByImage = isUltrasound(modality) || instances.some(({ isUnread }) => isUnread)
   return !isToldByImage || (sliceInfo.rows !== undefined && !sliceInfo.pixelSpacing)
