@@ -66,7 +66,7 @@ export type Cut = {
 export type Question =
   /** What does the user mean who points at the line of sight through this point? */
   | { readonly about: 'aim'; readonly point: Vector3 }
-  /** Which of these points are hidden by what lies in front of them? */
+  /** At which of these points does one see something else, which lies in front of them or was laid open by a cut? */
   | { readonly about: 'hidden'; readonly points: readonly Vector3[] }
   /** Would the cut take away anything with a value above this one? */
   | { readonly about: 'cut'; readonly cut: Cut; readonly above: number }

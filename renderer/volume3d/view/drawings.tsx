@@ -84,7 +84,7 @@ function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLengt
   )
 }
 
-/** An arrow that points at something behind other tissue. Drawn like the others, it would seem to point at that tissue. */
+/** An arrow that points at something behind other tissue, or at something that was cut away. Drawn like the others, it would seem to point at what one sees there. */
 const FAINT = 0.35
 
 /** Words are broken into lines as wide as the room beside their arrow, but no narrower than this. */

@@ -1,4 +1,4 @@
-/** Knows which arrows point at something that is hidden by what lies in front of it. */
+/** Knows which arrows point at something that is hidden by what lies in front of it, or was cut away. */
 import { createStore } from 'zustand/vanilla'
 import { endAll } from '../../ui/index.ts'
 import { arrows } from '../engine/arrows.ts'

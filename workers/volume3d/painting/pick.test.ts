@@ -52,3 +52,9 @@ it('knows what is hidden, from either side and through the hole', () => {
   expect([isHidden(sight(), onPlate), isHidden(sight(), onWall), isHidden(sight(back), onPlate)]).toEqual([false, false, true])
   expect([isHidden(sight(), [10, 73, 38]), isHidden(sight({ isMip: true }), [10, 73, 38])]).toEqual([true, false])
 })
+
+it('takes a gap for what it is, but not what shows where the tissue was cut away', () => {
+  const removed = Uint8Array.from(voxels, (_, at) => Number(Math.floor(at / SIDE) % SIDE < 20))
+  const cuts = [sight(), sight({ box: [[0, 0.2, 0], [1, 1, 1]] }), sight({ cutPlane: middle }), { ...sight(), store: { grid, voxels, removed } }]
+  expect(cuts.map((cut) => isHidden(cut, [36, 3, 38]))).toEqual([false, true, true, true])
+})

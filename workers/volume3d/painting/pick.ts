@@ -18,13 +18,20 @@ const solidFrom = ({ colouring }: Scene): number => colouring.opacity.find(([, o
 /** The darkest parts of an image are not drawn. Within the volume, these are more than outside of it. */
 const isDrawn = (value: number, [black, white]: Scene['greys'], isInVolume: boolean) => value - black > (isInVolume ? 0.2 : 0.015) * (white - black)
 
+/** Whether the volume is shown at a place that lies in this voxel. The box or the cutting plane may have taken it away there. */
+function isShownAt({ store: { grid }, scene: { box: [from, to], cutPlane, isVolumeShown } }: Sight, at: Vector3, [i, j, k]: Vector3): boolean {
+  const isOutside = [(i + 0.5) / grid.columns, (j + 0.5) / grid.rows, (k + 0.5) / grid.slices].some((share, axis) => share < from[axis]! || share > to[axis]!)
+  return isVolumeShown && !isOutside && !(cutPlane && dot(minus(at, cutPlane.origin), cutPlane.normal) < 0)
+}
+
 /**
  * Follows the line of sight through `point` to what is seen there: a lesion, an image, or solid tissue. Where there is only haze on
  * the way, that is where the haze begins, and in a projection it is the brightest point.
  */
-export function seenAt({ store: { grid, voxels, removed }, scene, marks }: Sight, point: Vector3): Vector3 | undefined {
+export function seenAt(sight: Sight, point: Vector3): Vector3 | undefined {
+  const { store: { grid, voxels, removed }, scene, marks } = sight
   const { columns, rows, slices, spacing } = grid
-  const { eye: { normal, centre }, box: [from, to], cutPlane, isMip, isVolumeShown, greys, colouring } = scene
+  const { eye: { normal, centre }, isMip, greys, colouring } = scene
   const solid = solidFrom(scene)
   const step = Math.min(...spacing) / 2
   const reach = reachOf(grid, normal) + Math.abs(dot(minus(point, centre), normal))
@@ -40,8 +47,7 @@ export function seenAt({ store: { grid, voxels, removed }, scene, marks }: Sight
     if (marks && isInLesion(marks, [i, j, k], scene.lesionColours)) return at
     const index = (k * rows + j) * columns + i
     const value = voxels[index]!
-    const isOutside = [(i + 0.5) / columns, (j + 0.5) / rows, (k + 0.5) / slices].some((share, axis) => share < from[axis]! || share > to[axis]!)
-    const isShown = isVolumeShown && !isOutside && !(cutPlane && dot(minus(at, cutPlane.origin), cutPlane.normal) < 0)
+    const isShown = isShownAt(sight, at, [i, j, k])
     if (images.some((image) => image >= way && image < way + step) && isDrawn(value, greys, isShown)) {
       if (!isMip) return at
       behind ??= at
@@ -108,10 +114,18 @@ export function pick(sight: Sight, point: Vector3): Vector3 | undefined {
 /** The tip of an arrow lies on what it points at, give or take a few voxels. */
 const BEHIND_MM = 8
 
-/** Whether something lies in front of the point that hides it. */
+/** Whether the tissue at the point was cut away. */
+function isCutAway(sight: Sight, point: Vector3): boolean {
+  const { grid, removed } = sight.store
+  const [i, j, k] = voxelAt(grid, point).map(Math.round) as [number, number, number]
+  return !isShownAt(sight, point, [i, j, k]) || removed?.[(k * grid.rows + j) * grid.columns + i] === 1
+}
+
+/** Whether one sees something else at the point, for that lies in front of it, or the point's own tissue was cut away. */
 export function isHidden(sight: Sight, point: Vector3): boolean {
   const { scene } = sight
-  if (scene.isMip || solidFrom(scene) === Infinity) return false
   const seen = seenAt(sight, point)
-  return seen !== undefined && dot(minus(seen, point), scene.eye.normal) > BEHIND_MM
+  const nearer = seen ? dot(minus(seen, point), scene.eye.normal) : 0
+  if (Math.abs(nearer) <= BEHIND_MM) return false
+  return isCutAway(sight, point) || (nearer > 0 && !scene.isMip && solidFrom(scene) < Infinity)
 }
