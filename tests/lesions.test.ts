@@ -329,11 +329,22 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await saved.getByRole('button', { name: 'Edit' }).first().click()
   await shows('A = 40.0 mm')
   await shows('C = 5 × 2.50 mm = 12.5 mm')
-  // A press on its name leads to a lesion that is open, instead of hiding it.
+  // A press on its name leads to a lesion that is open, instead of hiding it, also if the image has been moved away.
   await goTo(1)
+  const cell = (await page.locator('.ov-stack-viewport').first().boundingBox())!
+  for (let times = 0; times < 2; times++) {
+    await page.mouse.move(cell.x + cell.width / 2, cell.y + cell.height * 0.1)
+    await page.mouse.down({ button: 'middle' })
+    await page.mouse.move(cell.x + cell.width / 2, cell.y + cell.height * 0.8, { steps: 3 })
+    await page.mouse.up({ button: 'middle' })
+  }
   await saved.getByRole('button', { name: /^Cyst on the left/ }).click()
   const slices = page.getByRole('region', { name: 'Viewport 1' }).getByRole('slider', { name: 'Slice scroller' })
   await eventually('the slice with the lesion', async () => (await slices.getAttribute('aria-valuenow')) !== '1')
+  await eventually('the lesion in sight', async () => {
+    const { y = Infinity } = (await page.locator('[data-qa="lesions"] path').first().boundingBox()) ?? {}
+    return y < cell.y + cell.height
+  })
 })
 
 const otherWindow = async () => {

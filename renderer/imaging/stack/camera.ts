@@ -60,14 +60,19 @@ export function orientationOf(viewport: ToolkitViewport): Orientation {
   return { rotation: Math.round(viewport.getRotation() * 100) / 100 % 360, mirrored: viewport.getCamera().flipHorizontal === true }
 }
 
+/** The framing's `centre` with which this point of the toolkit's space lies in the middle of the cell. */
+export function centreAt(viewport: ToolkitViewport, point: Vector3): Framing['centre'] {
+  const offset = minus(point, hidden(viewport).initialCamera.focalPoint)
+  const [row, column] = axesOf(viewport)
+  return [dot(offset, row), dot(offset, column)]
+}
+
 export function framingOf(viewport: ToolkitViewport): Framing {
   const { parallelScale = 1, focalPoint } = viewport.getCamera()
-  const offset = minus(focalPoint as Vector3, hidden(viewport).initialCamera.focalPoint)
-  const [row, column] = axesOf(viewport)
   return {
     ...orientationOf(viewport),
     zoom: fittingScale(viewport) / parallelScale,
-    centre: [dot(offset, row), dot(offset, column)],
+    centre: centreAt(viewport, focalPoint as Vector3),
   }
 }
 

@@ -14,7 +14,7 @@ import { frameOfReferenceOf, placedPlaneOf } from '../headers/placed-plane.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { imageLike, placesInPatient, pointOnPlanes } from '../measure/target.ts'
 import { indexOfSlice, shownSlice, sliceThrough } from '../measure/plane-slices.ts'
-import { frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
+import { centreAt, frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
 import { displayedGrey } from './displayed-grey.ts'
 import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
 import { getEnabledViewport, getStackViewport } from './viewports.ts'
@@ -65,6 +65,8 @@ export type CellView = {
   range(): VoiRange | undefined
   /** Changes only what is named. A rebuilt plane is neither rotated nor mirrored. */
   present(changes: Partial<Presentation>): void
+  /** Moves the image so that what lies at this place comes to the middle of the cell, unless it is in sight already. */
+  bringIntoSight(place: CellPoint): void
   /**
    * Where in the patient that was scanned which is shown under this point of the page. Absent where the file does not say
    * how its image lies in the patient.
@@ -174,6 +176,10 @@ function viewOf(viewport: ToolkitViewport): StackView {
       presented = undefined
       if (CAMERA.some((name) => name in changes)) frame(viewport, { ...framingOf(viewport), ...changes })
       viewport.render()
+    },
+    bringIntoSight([x, y]) {
+      const { clientWidth, clientHeight } = viewport.element
+      if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) view.present({ centre: centreAt(viewport, viewport.canvasToWorld([x, y]) as Vector3) })
     },
     patientPointInMiddle() {
       const { clientWidth, clientHeight } = viewport.element

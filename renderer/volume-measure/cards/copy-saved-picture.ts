@@ -1,9 +1,10 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { cellView, type Presentation } from '../../imaging/index.ts'
 import { copyPicture, isSamePicture, type Cell } from '../../viewer/index.ts'
 import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
 import { bestIndex } from '../results/saved-images.ts'
-import { imageAt } from '../results/place-of-saved.ts'
+import { bringIntoSight, imageAt } from '../results/place-of-saved.ts'
 
 /** Nobody waits longer for a copy, and by then he may have put something else on the clipboard. */
 const LIMIT_MS = 15_000
@@ -19,8 +20,14 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
   const index = bestIndex(record, stackIn(cell).images.map(({ uid }) => uid))
   const imageId = index === undefined ? undefined : imageAt(cell, index)
   const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: measuredSeriesOf(cell.listed.getState()).modality } as const
+  let look: Partial<Presentation> = {}
   try {
-    const isCopied = imageId ? (await inTime(cell.goTo({ imageId }))) && (await copyPicture(cell, { imageId })) : await copyPicture(cell)
+    const isThere = !imageId || (await inTime(cell.goTo({ imageId })))
+    if (imageId && isThere) {
+      look = { centre: cellView(cell.viewportId)!.presentation().centre }
+      bringIntoSight(cell, record)
+    }
+    const isCopied = isThere && (await copyPicture(cell, imageId ? { imageId } : undefined))
     if (!isCopied) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
     reportUsage({ ...report, step: 'export' })
     return isCopied
@@ -28,6 +35,9 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
     console.error('[volumeMeasure] the image was not copied:', error)
     return false
   } finally {
-    if (imageId && before && isSamePicture(cell.picture(), { imageId })) void cell.goTo(before)
+    if (imageId && before && isSamePicture(cell.picture(), { imageId })) {
+      cellView(cell.viewportId)?.present(look)
+      void cell.goTo(before)
+    }
   }
 }

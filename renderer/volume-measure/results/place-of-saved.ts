@@ -1,7 +1,9 @@
-/** Tells where a cell has to go to show a saved lesion. */
+/** Leads a cell to a saved lesion. */
 import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { cellView } from '../../imaging/index.ts'
 import { idsOf, stackFramesOf, type Cell, type Place } from '../../viewer/index.ts'
 import { placeInPatient, stackAxesOf } from '../body/stack-axes.ts'
+import { imageOnScreen } from '../draw/place.ts'
 import { measuredSeriesOf, stackIn } from '../measured/measured-cell.ts'
 import { middleIndex } from './saved-images.ts'
 
@@ -13,7 +15,7 @@ export function pointWithin(outline: Polygon): readonly [x: number, y: number] {
     const [x2, y2] = outline[(index + 1) % outline.length]!
     return y1 > y === y2 > y ? [] : x1 + ((y - y1) / (y2 - y1)) * (x2 - x1)
   }).toSorted((a, b) => a - b)
-  let [from = outline[0]![0], to = from] = crossings
+  let [from = outline[0]![0], to = outline.at(-1)![0]] = crossings
   for (let at = 2; at + 1 < crossings.length; at += 2) if (crossings[at + 1]! - crossings[at]! > to - from) [from, to] = [crossings[at]!, crossings[at + 1]!]
   return [(from + to) / 2, y]
 }
@@ -35,4 +37,15 @@ export function placeOfSaved(cell: Cell, record: VolumeResultRecord): Place | un
   if (!axes || !outline) return { imageId }
   const [x, y] = pointWithin(outline)
   return { point: { position: placeInPatient(axes, [x, y, index + 0.5]) } }
+}
+
+/** Brings the lesion into sight on the image that is on screen, since the user may have zoomed in elsewhere. The zoom stays. */
+export function bringIntoSight(cell: Cell, record: VolumeResultRecord): void {
+  const view = cellView(cell.viewportId)
+  const place = placeOfSaved(cell, record)
+  const isDrawnHere = ({ sopInstanceUID }: { readonly sopInstanceUID: string }) => sopInstanceUID === imageOnScreen(cell)?.uid
+  const line = record.abcLines?.find(isDrawnHere)
+  const outline = line ? [line.p1, line.p2] : record.outlines.find(isDrawnHere)?.outer
+  const onScreen = place && 'point' in place ? view?.placeOf(place.point.position) : outline && view?.placeOfPixel(...pointWithin(outline))
+  if (onScreen) view!.bringIntoSight(onScreen)
 }

@@ -5,7 +5,7 @@ import type { Lesion } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { penIn } from '../draw/pen.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
-import { placeOfSaved } from '../results/place-of-saved.ts'
+import { bringIntoSight, placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { isShown, NONE_SHOWN, toggled } from './shown-saved.ts'
@@ -58,7 +58,7 @@ export function useSavedLesions(panel: Panel) {
     const isShownNext = !isVisible(record) || !isShown(shown, record.id)
     if (isOpenHere(record.id)) hideOpen(!isShownNext, ({ saved }) => saved!.record.id === record.id)
     if (isShown(shown, record.id) !== isShownNext) setShown(toggled(shown, record.id, results.map(({ id }) => id)))
-    if (isShownNext) goTo(record)
+    if (isShownNext) void goTo(record)
   }
   const showAll = (all: boolean) => {
     setShown({ all, ids: new Set() })
@@ -66,16 +66,16 @@ export function useSavedLesions(panel: Panel) {
     const drawnOn = penIn(cell) ? cell.lesions.getState().activeId : undefined
     hideOpen(!all, ({ id }) => all || id !== drawnOn)
   }
-  const goTo = (record: VolumeResultRecord) => {
+  const goTo = async (record: VolumeResultRecord) => {
     const place = placeOfSaved(cell, record)
-    if (place) void cell.goTo(place)
+    if (place && (await cell.goTo(place))) bringIntoSight(cell, record)
   }
   const edit = (record: VolumeResultRecord) => {
     const begin = () => {
       if (!openSaved(cell, record)) return
       if (!panel.isOpen) panel.open()
       if (element && element.clientWidth < ROOM_FOR_BOTH_PX) setListOpen(false)
-      goTo(record)
+      void goTo(record)
     }
     if (wayToOpen(record, cell.lesions.getState()).type === 'active') leaveLesions({ cells: [cell], scope: 'active' }, begin)
     else begin()
