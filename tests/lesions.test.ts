@@ -321,7 +321,10 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   const saved = page.getByRole('dialog', { name: 'Saved lesions' })
   await saved.getByText('Cyst on the left').waitFor()
   await saved.getByRole('button', { name: /^Lesion 1/ }).click()
+  await saved.getByRole('button', { name: 'Close' }).click()
+  // What was switched on stays on the image, so that another cell can show its own beside it.
   await page.locator('[data-qa="lesions"] path').first().waitFor()
+  await page.getByRole('button', { name: 'Saved 2' }).click()
   await saved.getByRole('button', { name: 'Edit' }).nth(1).click()
   await shows('Manual: 5 slices')
   await shows(/^3\.[89]\d cm³$/)

@@ -45,8 +45,8 @@ export function useSavedLesions(panel: Panel) {
   )
   const isOpenHere = (id: string) => openIds.split(' ').includes(id)
   const onImage = useMemo(
-    () => showable.filter(({ id }) => isListOpen && isShown(shown, id) && !openIds.split(' ').includes(id)),
-    [showable, shown, isListOpen, openIds],
+    () => showable.filter(({ id }) => isShown(shown, id) && !openIds.split(' ').includes(id)),
+    [showable, shown, openIds],
   )
   /** Lesions that are open in the cell are drawn until the user hides them, and all others only if he wants to see them. */
   const isVisible = ({ id }: VolumeResultRecord) => (isOpenHere(id) ? !hiddenIds.split(' ').includes(id) : isShown(shown, id))
@@ -98,7 +98,7 @@ export function useSavedLesions(panel: Panel) {
 
 const SAVED_PANEL_OWNER_EVENT = 'orvelle:volume-saved-panel-owner'
 
-/** The list of saved lesions is the same in all cells, so it is open in one cell at most. */
+/** The list of saved lesions is the same in all cells, so it is open in one cell at most. What it has shown stays on the images. */
 function useSavedPanelOwner(viewportId: string): readonly [isOpen: boolean, setOpen: (isOpen: boolean) => void] {
   const [isOpen, setOpen] = useState(false)
   useEffect(() => {
