@@ -329,6 +329,7 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await shows('Manual: 5 slices')
   await shows(/^3\.[89]\d cm³$/)
   expect(await panel().getByRole('button', { name: 'Save changes' }).count()).toBe(0)
+  expect(new Set(await saved.locator('li i').evaluateAll((signs) => signs.map((sign) => (sign as HTMLElement).style.background))).size).toBe(2)
   await saved.getByRole('button', { name: 'Edit' }).first().click()
   await shows('A = 40.0 mm')
   await shows('C = 5 × 2.50 mm = 12.5 mm')

@@ -19,9 +19,11 @@ export const VOLUME_RESULT_COLORS = [
   'rgb(147, 51, 234)', 'rgb(8, 145, 178)', 'rgb(219, 39, 119)', 'rgb(101, 163, 13)',
 ] as const
 
-/** Answers a colour that no lesion has yet. If all are taken, they are given again in their order. */
-export const freeColor = (used: readonly string[]): string =>
-  VOLUME_RESULT_COLORS.find((color) => !used.includes(color)) ?? VOLUME_RESULT_COLORS[used.length % VOLUME_RESULT_COLORS.length]!
+/** Answers the first of the colours that the fewest lesions have. */
+export function freeColor(used: readonly string[]): string {
+  const timesUsed = (color: string) => used.filter((each) => each === color).length
+  return VOLUME_RESULT_COLORS.toSorted((a, b) => timesUsed(a) - timesUsed(b))[0]!
+}
 
 let lastNumber = 0
 

@@ -199,10 +199,10 @@ test('a line goes from press to release or from click to click, and then the han
   expect(drawing().lines.a).toMatchObject({ from: [20, 30], to: [60, 30] })
 })
 
-test('the pen stays in hand for the next lesion that is outlined slice by slice, and for no other', () => {
+test('the pen stays in hand for the next lesion that is outlined slice by slice, where it adds again, and for no other', () => {
   const { activeId } = cell.lesions.getState()
   cell.lesions.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, 'slice')))
-  take({ draws: 'outline', mode: 'pen' })
+  take({ draws: 'outline', mode: 'pen', pen: 'take' })
   beginNewLesion(cell, 'slice')
   expect(draws()).toBe('outline')
   drag(square(10, 10))

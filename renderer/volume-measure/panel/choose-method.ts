@@ -1,6 +1,6 @@
 /** Applies the chosen method to the active lesion, or begins a new one. */
 import { reportUsage } from '../../analytics/index.ts'
-import { beginNewLesion } from '../cards/new-lesion.ts'
+import { beginNewLesion, ownColor } from '../cards/new-lesion.ts'
 import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
 import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
@@ -18,8 +18,12 @@ export function methodState(lesion: Lesion, method: Method): MethodState {
 
 export function chooseMethod(cell: MeasuredCell, method: Method): void {
   const active = activeLesion(cell.lesions.getState())
-  if (methodState(active, method) === 'startNew') beginNewLesion(cell, method)
-  else cell.lesions.setState((now) => changeLesion(now, active.id, (lesion) => chooseLesionMethod(lesion, method)))
+  const state = methodState(active, method)
+  if (state === 'startNew') beginNewLesion(cell, method)
+  else {
+    const color = state === 'start' ? ownColor(cell, active.id) : active.color
+    cell.lesions.setState((now) => changeLesion(now, active.id, (lesion) => ({ ...chooseLesionMethod(lesion, method), color })))
+  }
   const { modality } = measuredSeriesOf(cell.listed.getState())
   const spacing = spacingIn(cell)
   reportUsage({ type: 'volumeMeasured', step: 'method_chosen', method, modality, ...(spacing?.ok && { spacingGrade: spacing.grade }) })
