@@ -3,10 +3,10 @@ import { Enums, state, type Types } from '@cornerstonejs/tools'
 import { isPressSpent } from '../../ui/index.ts'
 import { dropBegun, unfinishedOn } from '../annotations/annotation-events.ts'
 import { selectAnnotation, type Annotation } from '../annotations/annotations.ts'
-import { drawingAt } from './drawing-at.ts'
+import { drawingAt, reachOf } from './drawing-at.ts'
 import { doesClickSelect } from './press-on-drawing.ts'
 
-const { MOUSE_DOWN, MOUSE_UP, MOUSE_CLICK } = Enums.Events
+const { MOUSE_DOWN, MOUSE_UP, MOUSE_CLICK, TOUCH_START, TOUCH_END } = Enums.Events
 
 /** The hand never rests quite still. The toolkit uses the same distance. */
 const STILL_PX = 3
@@ -17,8 +17,9 @@ const spent = new WeakSet<Event>()
 /** The press that lasts, if it may begin a drawing, and the older drawing that it meets. */
 let press: { readonly isSpent: boolean; readonly on: Annotation | undefined } | undefined
 
-function hearDown({ detail: { event, viewportId, currentPoints } }: Types.EventTypes.MouseDownEventType): void {
-  press = state.isInteractingWithTool ? undefined : { isSpent: spent.has(event as Event), on: drawingAt(viewportId, currentPoints.canvas) }
+function hearDown(down: Types.EventTypes.MouseDownEventType): void {
+  const { event, viewportId, currentPoints } = down.detail
+  press = state.isInteractingWithTool ? undefined : { isSpent: spent.has(event as Event), on: drawingAt(viewportId, currentPoints.canvas, reachOf(down)) }
 }
 
 function hearUp({ detail: { viewportId, startPoints, currentPoints } }: Types.EventTypes.MouseUpEventType): void {
@@ -37,7 +38,7 @@ function hearUp({ detail: { viewportId, startPoints, currentPoints } }: Types.Ev
 /** Listens for as long as the page lives. */
 export function followIdleClicks(): void {
   const hear = (type: string, act: (event: never) => void) => globalThis.window?.addEventListener(type, act as (event: Event) => void, true)
-  hear('mousedown', (event: MouseEvent) => isPressSpent() && spent.add(event))
-  hear(MOUSE_DOWN, hearDown)
-  for (const type of [MOUSE_UP, MOUSE_CLICK]) hear(type, hearUp)
+  for (const type of ['mousedown', 'touchstart']) hear(type, (event: Event) => isPressSpent() && spent.add(event))
+  for (const type of [MOUSE_DOWN, TOUCH_START]) hear(type, hearDown)
+  for (const type of [MOUSE_UP, MOUSE_CLICK, TOUCH_END]) hear(type, hearUp)
 }

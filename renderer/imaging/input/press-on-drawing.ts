@@ -2,7 +2,7 @@
 import { AnnotationTool, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { allAnnotations, type Annotation } from '../annotations/annotations.ts'
 import { isPressedOn } from '../annotations/presses.ts'
-import { DRAWING_REACH_PX } from './drawing-at.ts'
+import { isByFinger, reachOf } from './drawing-at.ts'
 
 type Press = Types.EventTypes.MouseDownEventType
 
@@ -26,18 +26,19 @@ export function areEndsLoose(tool: AnnotationTool): boolean {
 }
 
 /** Whether the tool has an end of a drawing of its own there. */
-function isOnOwnEnd(tool: AnnotationTool, { detail: { element, currentPoints: { canvas } } }: Press): boolean {
+function isOnOwnEnd(tool: AnnotationTool, press: Press): boolean {
+  const { element, currentPoints: { canvas } } = press.detail
   const own = allAnnotations().filter(({ metadata }) => metadata?.toolName === tool.getToolName())
   return ((tool.filterInteractableAnnotationsForElement(element, own) ?? []) as Annotation[]).some((annotation) => {
-    const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], DRAWING_REACH_PX)
+    const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], reachOf(press))
     return end !== undefined && end !== annotation.data.handles?.textBox
   })
 }
 
 function isForNewDrawing(tool: object, press: Press): boolean {
   if (!drawsEverywhere(tool)) return false
-  // The toolkit tells of a click when the button has been released.
-  if (isPressedOn(press.detail.element)) return !isOnOwnEnd(tool, press)
+  // The toolkit tells of a click when the button has been released, but of a finger as soon as it comes down.
+  if (isByFinger(press) || isPressedOn(press.detail.element)) return !isOnOwnEnd(tool, press)
   // A second value of the same point would only hide the first.
   return CLICKS[tool.getToolName()] === 'draws' && !(tool.getToolName() === 'Probe' && isOnOwnEnd(tool, press))
 }

@@ -5,7 +5,7 @@ import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
 import { holdWords } from '../texts/hold-words.ts'
-import { drawingAt } from '../input/drawing-at.ts'
+import { drawingAt, FINGER_REACH_PX } from '../input/drawing-at.ts'
 import { leaveDrawingsToLeftButton } from '../input/other-buttons.ts'
 import { areEndsLoose } from '../input/press-on-drawing.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
@@ -80,11 +80,20 @@ function takeOver(tool: DrawingTool): void {
   }
   const find = tool.getHandleNearImagePoint
   tool.getHandleNearImagePoint = (element, annotation, place, reach) => {
-    const end = find.call(tool, element, annotation, place, reach)
+    const within = Math.min(reach, FINGER_REACH_PX)
+    const { handles } = annotation.data
+    const words = handles?.textBox
+    // The words stand close to an end, and a finger that means the end may come down on them.
+    if (handles) handles.textBox = undefined
+    const point = find.call(tool, element, annotation, place, within)
+    if (handles) handles.textBox = words
+    const end = point ?? find.call(tool, element, annotation, place, within)
     // The ring round an end says that the hand can move it.
     if (annotation.data.handles && !areEndsLoose(tool)) annotation.data.handles.activeHandleIndex = null
     return end
   }
+  const isNear = tool.isPointNearTool
+  tool.isPointNearTool = (element, annotation, place, reach, by) => isNear.call(tool, element, annotation, place, Math.min(reach, FINGER_REACH_PX), by)
 }
 
 /** Gives the viewport its tool group with all tools. What is bound to the mouse stays as it is. */
