@@ -1,5 +1,5 @@
 import { Eye, Image, Palette, Pencil, Ruler, Square, Type } from 'lucide-react'
-import { useLayoutEffect, useRef, useState, type CSSProperties } from 'react'
+import { useRef, useState, type CSSProperties } from 'react'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { useKeys } from '../../ui/index.ts'
@@ -8,14 +8,13 @@ import { toolOf, type ToolId } from '../records/tools.ts'
 import { StylePanel } from '../styles/style-panel.tsx'
 import { DrawingSection } from './drawing-section.tsx'
 import { ImageSection } from './image-section.tsx'
-import { letPressesThrough } from './let-presses-through.ts'
 import type { SectionProps } from './section-props.ts'
 import { ShortcutHelp } from './shortcut-help.tsx'
 import { useSmallCell } from './small-cell.ts'
 import type { StripCell } from './strip-cell.ts'
 import { SectionBeside, SectionInPlace } from './strip-section.tsx'
 import styles from './tool-strip.module.css'
-import { useFlyout } from './use-flyout.ts'
+import { OPEN_POPUP, useFlyout } from './use-flyout.ts'
 import { ViewSection } from './view-section.tsx'
 
 const SECTIONS = { view: Eye, image: Image, measure: Ruler, shapes: Square, annotate: Type, draw: Pencil, colors: Palette } as const
@@ -50,9 +49,6 @@ function useOpenSection(layoutPreset: string, isRail: boolean) {
   return isRail ? ([inRail, setInRail] as const) : ([inWide, setInWide] as const)
 }
 
-/** A menu or a panel moves with its button, and the pointer is on its way there. */
-const OPEN_POPUP = '[aria-haspopup][aria-expanded="true"]'
-
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
 /**
@@ -66,15 +62,17 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
   const isRail = isSmall || layoutPreset !== '1x1'
   const [open, setOpen] = useOpenSection(layoutPreset, isRail)
 
-  /** Whether the user has chosen a tool since a section opened. */
-  const [hasTool, setHasTool] = useState(false)
-  const select = (tool: ToolId) => {
-    setHasTool(true)
+  /** With what the user has chosen a tool since a section opened. */
+  const [chosenBy, setChosenBy] = useState<'hand' | 'key'>()
+  const select = (tool: ToolId, by: typeof chosenBy = 'hand') => {
+    // Under a pointer that rests on the strip a key would put another button, such as the one that deletes all measurements.
+    const stays = by === 'key' && document.querySelector(`.${styles.strip}:hover`) !== null
     const { section } = toolOf(tool)
-    if (section) setOpen(section)
+    if (section && !stays) setOpen(section)
+    setChosenBy(stays ? 'hand' : by)
     cell.selectTool(tool)
   }
-  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, hasTool, onClose: () => setOpen(null) })
+  const flyout = useFlyout(strip, { isOpen: isRail && open !== null, isDone: chosenBy !== undefined, onClose: () => setOpen(null) })
 
   // A section that opens or closes changes the height, and so the place of a strip that stands in the middle. While the pointer is on
   // it, the next press must not land elsewhere.
@@ -85,17 +83,7 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
     setHelpOpen(true)
     reportUsage({ type: 'shortcutHelpOpened' })
   }
-  /** A new object for each key that may have put something else under the pointer. */
-  const [openedByKey, setOpenedByKey] = useState<{ readonly isOnStrip: boolean }>()
-  const selectByKey = (tool: ToolId) => {
-    const isOnStrip = heldTop !== undefined
-    if (!isOnStrip || toolOf(tool).section !== open) setOpenedByKey({ isOnStrip })
-    select(tool)
-  }
-  useKeys('cell', { ...toolKeys(selectByKey), help: openHelp })
-  useLayoutEffect(() => {
-    if (openedByKey) letPressesThrough(strip.current!.querySelector<HTMLElement>(':scope > [role=dialog]') ?? strip.current!, openedByKey.isOnStrip)
-  }, [openedByKey])
+  useKeys('cell', { ...toolKeys((tool) => select(tool, 'key')), help: openHelp })
 
   const Section = isRail ? SectionBeside : SectionInPlace
   return (
@@ -106,6 +94,7 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
       aria-orientation="vertical"
       data-form={isRail ? 'rail' : 'accordion'}
       data-on-image={isRail ? '' : 'column'}
+      data-chosen-by={chosenBy}
       className={`${styles.strip} ${isRail ? styles.rail : styles.accordion}`}
       style={heldTop === undefined ? undefined : ({ '--held-top': `${heldTop}px` } as CSSProperties)}
       onPointerEnter={({ currentTarget }) => setHeldTop(topOf(currentTarget) - topOf(currentTarget.parentElement!))}
@@ -121,11 +110,11 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
           isOpen={open === id}
           isCurrent={toolOf(cell.activeTool).section === id}
           onToggle={() => {
-            setHasTool(false)
+            setChosenBy(undefined)
             setOpen(open === id ? null : id)
           }}
         >
-          <SectionBody id={id} cell={cell} onSelect={select} />
+          <SectionBody id={id} cell={cell} onSelect={(tool) => select(tool)} />
         </Section>
       ))}
       {isHelpOpen && <ShortcutHelp onClose={() => setHelpOpen(false)} />}
