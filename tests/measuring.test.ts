@@ -347,6 +347,8 @@ it('counts the pixels that are higher than wide, and sees angles as they are', a
 
 it('a window from a region spans all that lies in it, however bright', async () => {
   await showSlice(4)
+  // The rectangle begins on this line.
+  await draw('length', [10, 6], [40, 6])
   await draw('windowLevelRegion', [14, 6], [34, 26])
   expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().range)).toEqual({ lower: 14, upper: 2000 })
 })

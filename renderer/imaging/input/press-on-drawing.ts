@@ -8,7 +8,7 @@ type Press = Types.EventTypes.MouseDownEventType
 
 /** What a click on an older drawing does with the tools that draw everywhere. */
 const CLICKS: Readonly<Record<string, 'selects' | 'draws'>> = {
-  Length: 'selects', Bidirectional: 'selects', RectangleROI: 'selects', EllipticalROI: 'selects',
+  Length: 'selects', Bidirectional: 'selects', RectangleROI: 'selects', EllipticalROI: 'selects', WindowLevelRegion: 'selects',
   Angle: 'draws', CobbAngle: 'draws', Probe: 'draws',
 }
 
