@@ -19,7 +19,7 @@ export {
 } from './state/presentations.ts'
 export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
-} from './layers/linked-views.ts'
+} from './state/linked-views.ts'
 export { nextStand, type Stand } from './layers/linked-stand.ts'
 export { imageAtPlaceOf, momentOf } from './loading/frame-planes.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { linkedViews, NOTHING_LINKED, withLink } from '../state/linked-views.ts'
 import { createCellTools } from './cell-tools.ts'
 
 test('a toggle returns to the tool from before, the magnifying glass to scrolling', () => {
@@ -12,6 +13,14 @@ test('a toggle returns to the tool from before, the magnifying glass to scrollin
   tools.select('magnify')
   tools.select('magnify')
   expect(active()).toBe('scroll')
+})
+
+test('a tool gets the presses that went to the cursor, also if it was chosen before', () => {
+  const tools = createCellTools('cell')
+  tools.select('length')
+  linkedViews.setState(withLink(NOTHING_LINKED, 'cursor', true), true)
+  tools.select('length')
+  expect(linkedViews.getState()).toEqual(NOTHING_LINKED)
 })
 
 test('a panel gives the tool back that it found, however often it says that it is open', () => {

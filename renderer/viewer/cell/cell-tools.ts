@@ -1,12 +1,13 @@
 /** Holds the tool that the left mouse button drives in one cell. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { DEFAULT_TOOL, setPrimaryTool, type ToolId } from '../../tools/index.ts'
+import { linkedViews, withLink } from '../state/linked-views.ts'
 
 export type CellTools = {
   readonly activeTool: StoreApi<ToolId>
   /** Whether the user may be warned of unreliable measurements. Not once he has cleared them, until he draws or chooses a tool again. */
   readonly warns: StoreApi<boolean>
-  /** Chooses a tool. If the magnifying glass is chosen twice, the usual tool comes back. */
+  /** Chooses a tool, and ends the cursor, which would take its presses. If the magnifying glass is chosen twice, the usual tool comes back. */
   select(tool: ToolId): void
   /** Chooses a tool, or the one before it if it is chosen already. */
   toggle(tool: ToolId): void
@@ -29,6 +30,7 @@ export function createCellTools(viewportId: string, earlier?: CellTools): CellTo
     setPrimaryTool(next, viewportId)
     activeTool.setState(next, true)
     warns.setState(true, true)
+    linkedViews.setState((views) => (views.cursor ? withLink(views, 'cursor', false) : views), true)
   }
   return {
     activeTool,

@@ -7,7 +7,7 @@ import { cellView, followPictures, mayShareSpace, viewportIdForSlot } from '../.
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { isCovered } from '../state/covered-views.ts'
-import { linkedViews } from './linked-views.ts'
+import { linkedViews } from '../state/linked-views.ts'
 import styles from './layers.module.css'
 import { setAttribute } from './set-attribute.ts'
 

@@ -9,7 +9,7 @@ import { calibrations, isCalibrated, toolOf, type ToolId } from '../../tools/ind
 import { formatMeasured, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import { useInstances, useIsActive, usePatientTexts } from '../cell/use-cell.ts'
-import { linkedViews } from '../layers/linked-views.ts'
+import { linkedViews } from '../state/linked-views.ts'
 import type { LiveImage } from '../state/cell-state.ts'
 import styles from './cell-header.module.css'
 import { LiveText } from './live-text.tsx'

@@ -1,6 +1,6 @@
 /** How cells that are side by side follow each other. */
 import { createStore } from 'zustand/vanilla'
-import type { PatientPoint } from '../state/place.ts'
+import type { PatientPoint } from './place.ts'
 
 export type LinkedViews = {
   /** Whether scrolling in one cell scrolls the others. */
