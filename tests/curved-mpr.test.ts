@@ -257,6 +257,18 @@ it('sets a point for a double click, and drags it on the slice that is on screen
   await view.locator('[data-plane=sagittal] [data-point]').first().waitFor()
   const [dragged, left] = await points().evaluateAll((circles) => circles.map((circle) => Number(circle.getAttribute('cx'))))
   expect(Math.abs(dragged! - left!)).toBeGreaterThan(1)
+
+  // From the side, the first point lies beside the slice that is on screen. Moving it there must not change where it lies as seen from the front.
+  const point = (await points().first().boundingBox())!
+  await view.mouse.move(point.x + 7, point.y + 7)
+  await view.mouse.down()
+  await view.mouse.move(point.x + 47, point.y + 7, { steps: 4 })
+  await view.mouse.up()
+  expect((await points().first().boundingBox())!.x).toBeCloseTo(point.x + 40, -0.5)
+  await view.getByRole('radio', { name: 'Coronal' }).click()
+  await view.locator('[data-plane=coronal] [data-point]').first().waitFor()
+  const [moved, below] = await points().evaluateAll((circles) => circles.map((circle) => Number(circle.getAttribute('cx'))))
+  expect(moved! - below!).toBeCloseTo(10, -0.5)
 })
 
 it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
+import { along, minus } from '#shared/geometry/vectors.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { pictures, type ReferencePicture } from '../engine/reference-cameras.ts'
 import { placeOf, pointAt } from '../line/flat-view.ts'
@@ -24,8 +25,16 @@ export function CenterlineDrawOverlay({ plane, picture }: { readonly plane: Draw
           onPointerDown={(event) => {
             if (event.button !== 0) return
             const layer = event.currentTarget.ownerSVGElement!
-            // The wheel may scroll to another slice during the drag, so the picture is asked for each time.
-            const move = (moved: PointerEvent) => movePoint(index, pointAt(pictures.getState()[plane] ?? picture, placeIn(layer, moved)))
+            // The point stays as far in front of the slice as it lies. Put onto the slice, it would lose its course in the other view.
+            const inFront = minus(line[index]!, pointAt(picture, places[index]!))
+            let isCarried = false
+            const move = (moved: PointerEvent) => {
+              // Whoever turns the wheel during the drag brings the point onto the slice that he then sees.
+              const seen = pictures.getState()[plane] ?? picture
+              isCarried ||= seen.sliceIndex !== picture.sliceIndex
+              const onSlice = pointAt(seen, placeIn(layer, moved))
+              movePoint(index, isCarried ? onSlice : along(onSlice, [1, inFront]))
+            }
             followDrag(event, move, endMove)
           }}
           onDoubleClick={() => deletePoint(index)}
