@@ -98,7 +98,7 @@ it('three lengths make a volume, whichever way the slices are marked', async () 
   await press('Draw A diameter')
   await drag([20, 48], [60, 48])
   await shows('A = 40.0 mm')
-  await press('Draw B diameter')
+  // The pen is ready for the other one.
   await drag([40, 33], [40, 63])
   // Both lengths can be read where the diameters end side by side.
   await drag([40, 63], [60, 48])

@@ -52,7 +52,6 @@ function LineCard({ axis, mm, isReady }: LineCardProps) {
   const element = useCellElement()
   const { id, drawing } = useActiveLesion()
   const isWaiting = usePen() === axis
-  const draw = () => (isWaiting ? layPenDown(cell) : takePen(cell, { draws: axis }))
   const deleteLine = () => editLesion(cell, id, (now) => {
     const { [axis]: _, ...lines } = now.lines
     return { ...now, lines }
@@ -60,7 +59,7 @@ function LineCard({ axis, mm, isReady }: LineCardProps) {
   return (
     <MeasureCard title={t(`${axis}.title`)} help={t(`${axis}.help`)} isDone={mm !== undefined} howTo={<HowTo step={`abc-${axis}`} button="picture" cellElement={element} />}>
       <div className={styles.line}>
-        <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={draw}>
+        <Button icon={<Ruler />} aria-pressed={isWaiting} className={isWaiting ? styles.armed : ''} disabled={!isReady} onClick={() => takePen(cell, { draws: axis })}>
           {mm === undefined ? t(`${axis}.draw`) : `${axis.toUpperCase()} = ${formatMeasured(mm)} mm · ${t(`${axis}.redraw`)}`}
         </Button>
         {drawing.lines[axis] && <IconButton label={t(`${axis}.delete`)} icon={<Trash2 />} onClick={deleteLine} />}

@@ -27,10 +27,14 @@ type Press = {
 export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   const { place, taken, time, change, redraw } = press
   const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()
-  const draws = penIn(cell)
-  const { id, color } = activeLesion(list)
+  const pen = penIn(cell)
+  const { id, color, drawing: { lines } } = activeLesion(list)
+  // Whoever has taken back the first diameter begins with it anew.
+  const draws = pen === 'b' && !lines.a && !lines.b ? 'a' : pen
   const target: Target = { cell, lesionId: id, color }
-  if (draws === 'a' || draws === 'b') return newLine(target, draws, place)
+  // Many people correct the ends of one diameter before they draw the other.
+  const other = draws === 'a' ? 'b' : 'a'
+  if ((draws === 'a' || draws === 'b') && taken !== `${other}-from` && taken !== `${other}-to`) return newLine(target, draws, place)
   if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined }))
   if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
   if (taken) return movedLine(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to' | 'line', place)

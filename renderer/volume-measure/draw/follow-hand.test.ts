@@ -175,11 +175,13 @@ test.each([
   expect(area()).toBe(3200)
 })
 
-test('a line goes from press to release or from click to click, and then the hand is empty', () => {
+test('a line goes from press to release or from click to click, then comes the other one, and then the hand is empty', () => {
   take({ draws: 'a' })
-  drag([[10, 10], [50, 10]])
-  expect(draws()).toBeNull()
-  take({ draws: 'b' })
+  drag([[10, 10], [45, 10]])
+  element.takes = 'a-to'
+  drag([[45, 10], [48, 10], [50, 10]])
+  element.takes = null
+  expect(draws()).toBe('b')
   cell.lesions.setState((state) => addLesion(state, 'another'))
   expect(draws()).toBeNull()
   cell.lesions.setState((state) => removeLesion(state, 'another'))
@@ -189,6 +191,7 @@ test('a line goes from press to release or from click to click, and then the han
   send('move', [30, 20])
   click([30, 25])
   expect(drawing().lines).toEqual({ a: { image: '1.1', from: [10, 10], to: [50, 10] }, b: { image: '1.1', from: [30, 5], to: [30, 25] } })
+  expect(draws()).toBeNull()
   element.takes = 'a-to'
   drag([[50, 10], [70, 15], [90, 20]])
   expect(drawing().lines.a).toMatchObject({ from: [10, 10], to: [90, 20] })

@@ -3,15 +3,15 @@ import type { Point2 } from '#shared/lesions/volume-records.ts'
 import type { LesionDrawing, Line } from '../../lesions/index.ts'
 import { beginLesionEdit, drawingOf, editLesion } from '../measured/edit-lesion.ts'
 import { openPath } from './lesion-shapes.ts'
-import { layPenDown } from './pen.ts'
+import { changeHand, layPenDown } from './pen.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
 
 type Axis = keyof LesionDrawing['lines']
 
 /**
- * A new diameter, drawn by dragging or with two clicks. Afterwards the pen is put down, since the user has asked for
- * one line only.
+ * A new diameter, drawn by dragging or with two clicks. Afterwards the pen draws the other one. If that is there already, the pen is
+ * put down, or the next drag would replace it.
  */
 export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at: from }: Place): Work {
   let to = from
@@ -29,7 +29,9 @@ export function newLine({ cell, lesionId, color }: Target, axis: Axis, { uid, at
     release(_, isClick) {
       if (isClick && presses === 1) return false
       editLesion(cell, lesionId, (drawing) => ({ ...drawing, lines: { ...drawing.lines, [axis]: { image: uid, from, to } satisfies Line } }))
-      layPenDown(cell)
+      const other = axis === 'a' ? 'b' : 'a'
+      if (drawingOf(cell, lesionId)?.lines[other]) layPenDown(cell)
+      else changeHand(cell, { draws: other })
       return true
     },
     undo: () => false,
