@@ -57,7 +57,10 @@ export function LesionList() {
       <div {...radioGroup(t('title'))}>
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined} data-asked={lesion.id === asked || undefined}>
-            <LesionRow lesion={lesion} name={nameOf(lesion)} isActive={lesion.id === activeId} volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate} />
+            <LesionRow
+              lesion={lesion} name={nameOf(lesion)} isActive={lesion.id === activeId} staysSaved={lesion.id === asked && lesion.saved !== undefined && !unsaved.includes(lesion)}
+              volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate}
+            />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
             {asked === lesion.id && <DeleteQuestion onDelete={() => remove(lesion.id)} onKeep={() => setAsked(undefined)} />}
           </div>
@@ -80,12 +83,15 @@ type LesionRowProps = {
   readonly lesion: Lesion
   readonly name: string
   readonly isActive: boolean
+  /** The user is asked whether to delete the lesion, and all of it is saved. */
+  readonly staysSaved: boolean
   readonly volumeCm3: number | undefined
   readonly onActivate: (id: string) => void
 }
 
-function LesionRow({ lesion: { id, color, kind }, name, isActive, volumeCm3, onActivate }: LesionRowProps) {
+function LesionRow({ lesion: { id, color, kind }, name, isActive, staysSaved, volumeCm3, onActivate }: LesionRowProps) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const method = t(kind ? `result.method.${kind}` : 'lesions.noMethod')
   return (
     <button
       {...radio(isActive)} className={styles.row} onClick={() => onActivate(id)}
@@ -94,7 +100,7 @@ function LesionRow({ lesion: { id, color, kind }, name, isActive, volumeCm3, onA
       <i style={{ background: color }} />
       <span>
         <strong {...tooltip(name)}>{name}</strong>
-        <small>{kind ? t(`result.method.${kind}`) : t('lesions.noMethod')}</small>
+        <small>{staysSaved ? t('lesions.staysSaved') : method}</small>
       </span>
       <output>{volumeCm3 ? formatCm3(volumeCm3) : '—'}</output>
     </button>

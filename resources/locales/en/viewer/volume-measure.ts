@@ -471,6 +471,7 @@ export const volumeMeasure = {
     delete: 'Delete lesion',
     deleteYes: 'Delete',
     deleteNo: 'Keep',
+    staysSaved: 'Stays in “Saved”',
     saveAll: 'Save all ({{count}})',
     saveAllTitle: 'Save every lesion that is not saved yet or changed since it was saved',
   },

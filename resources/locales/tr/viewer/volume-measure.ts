@@ -473,6 +473,7 @@ export const volumeMeasure = {
     delete: 'Lezyonu sil',
     deleteYes: 'Sil',
     deleteNo: 'Vazgeç',
+    staysSaved: 'Kayıtlılarda kalır',
     saveAll: 'Tümünü kaydet ({{count}})',
     saveAllTitle: 'Henüz kaydedilmemiş veya kaydedildikten sonra değişmiş tüm lezyonları kaydet',
   },
