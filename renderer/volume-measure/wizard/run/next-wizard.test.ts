@@ -45,7 +45,8 @@ describe('the ends of the range', () => {
   test.each<readonly [string, Wizard, WizardEvent, Partial<Wizard>]>([
     ['a step', at(20.4, 60, 0, 100), { type: 'boundStepped', bound: 'low', by: 1 }, { range: { low: 21, high: 60 }, bounds: { min: 0, max: 100 } }],
     ['a step beyond the end makes room', at(20, 100, 0, 100), { type: 'boundStepped', bound: 'high', by: 1 }, { range: { low: 20, high: 101 }, bounds: { min: 0, max: 200 } }],
-    ['so does a move to it', at(20, 60, 0, 1000), { type: 'boundMoved', bound: 'low', to: 0 }, { range: { low: 0, high: 60 }, bounds: { min: -350, max: 1000 } }],
+    ['a move to it does not, while the slider is held', at(20, 60, 0, 1000), { type: 'boundMoved', bound: 'low', to: 0 }, { range: { low: 0, high: 60 }, bounds: { min: 0, max: 1000 } }],
+    ['but does once it is let go', at(0, 60, 0, 1000), { type: 'boundReleased', at: 0 }, { range: { low: 0, high: 60 }, bounds: { min: -350, max: 1000 } }],
     ['never beyond what the modality has', at(-1024, 60, -1024, 1000), { type: 'boundStepped', bound: 'low', by: -1 }, { range: { low: -1024, high: 60 } }],
     ['low may pass high', at(20, 60, 0, 100), { type: 'boundMoved', bound: 'low', to: 80 }, { range: { low: 80, high: 60 } }],
     ['a result saved without its range', at(0, 0, 0, 0), { type: 'boundStepped', bound: 'high', by: 1 }, { range: { low: 0, high: 1 }, bounds: { min: 0, max: 100 } }],
@@ -60,7 +61,7 @@ describe('the ends of the range', () => {
     expect(suggested.bounds.max).toBeCloseTo(0.000913, 6)
     const stepped = nextWizard(suggested, { type: 'boundStepped', bound: 'low', by: 1 })
     expect(stepped.range!.low).toBeCloseTo(0.000637, 9)
-    const moved = nextWizard(stepped, { type: 'boundMoved', bound: 'high', to: suggested.bounds.max })
+    const moved = after([{ type: 'boundMoved', bound: 'high', to: suggested.bounds.max }, { type: 'boundReleased', at: suggested.bounds.max }], stepped)
     expect(moved.range!.high).toBeCloseTo(0.000913, 6)
     expect(moved.bounds.max).toBeCloseTo(0.001064, 6)
   })

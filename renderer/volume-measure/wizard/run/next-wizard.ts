@@ -11,6 +11,7 @@ type Events = {
   readonly seedPicked: { readonly seed: Seed; readonly range: SuggestedRange }
   readonly rangeSuggested: { readonly range: SuggestedRange }
   readonly boundMoved: { readonly bound: Bound; readonly to: number }
+  readonly boundReleased: { readonly at: number }
   readonly boundStepped: { readonly bound: Bound; readonly by: -1 | 1 }
   readonly previewSwitched: object
   readonly rangeAccepted: object
@@ -47,31 +48,29 @@ const isLargeEnough = ({ x0, y0, x1, y1 }: Box) => Math.min(Math.abs(x1 - x0), M
 
 const rounded = (value: number, { bounds }: Wizard) => Number(value.toFixed(decimalsWithin(bounds)))
 
-/**
- * Moves one end of the range to `value`. If `edge` lies at an end of the sliders, that end moves outwards in this
- * `direction`.
- */
-function withBound(wizard: Wizard, bound: Bound, value: number, edge: number, direction: number): Wizard {
+/** If `value` lies at an end of the sliders, that end moves outwards in this `direction`. */
+const widened = (wizard: Wizard, value: number, direction: -1 | 1): Wizard =>
+  ({ ...wizard, bounds: widenedFor(wizard.bounds, value, direction, wizard.widest) })
+
+/** Moves one end of the range to `value`, as far as the sliders reach. */
+function withBound(wizard: Wizard, bound: Bound, value: number): Wizard {
   if (!wizard.range) return wizard
-  const bounds = widenedFor(wizard.bounds, edge, direction, wizard.widest)
-  const to = Math.min(bounds.max, Math.max(bounds.min, value))
-  const range = { ...wizard.range, [bound]: to }
+  const { min, max } = wizard.bounds
+  const range = { ...wizard.range, [bound]: Math.min(max, Math.max(min, value)) }
   const isAsSuggested = range.low === wizard.suggested?.low && range.high === wizard.suggested.high
-  return { ...changedFrom(wizard, 2), bounds, range, suggested: isAsSuggested ? wizard.suggested : null }
+  return { ...changedFrom(wizard, 2), range, suggested: isAsSuggested ? wizard.suggested : null }
 }
 
 const TRANSITIONS: { readonly [Name in EventName]: (wizard: Wizard, event: Events[Name]) => Wizard } = {
   pickSeed: (wizard) => ({ ...wizard, error: null, busy: 'picking' }),
   seedPicked: (wizard, { seed, range }) => ({ ...withRange(wizard, range), seed, error: null, busy: null, step: 2, isChecked: false }),
   rangeSuggested: (wizard, { range }) => ({ ...withRange(changedFrom(wizard, 2), range), suggested: wizard.suggested && range }),
-  boundMoved(wizard, { bound, to }) {
-    const { min, max } = wizard.bounds
-    const value = rounded(to, wizard)
-    return withBound(wizard, bound, value, value, value <= min ? -1 : value >= max ? 1 : 0)
-  },
+  boundMoved: (wizard, { bound, to }) => withBound(wizard, bound, rounded(to, wizard)),
+  // While the slider is held, its ends stay where they are, or the value would run away from the pointer.
+  boundReleased: (wizard, { at }) => widened(widened(wizard, at, -1), at, 1),
   boundStepped(wizard, { bound, by }) {
     const value = rounded(wizard.range?.[bound] ?? 0, wizard)
-    return withBound(wizard, bound, value + by * unitWithin(wizard.bounds), value, by)
+    return withBound(widened(wizard, value, by), bound, value + by * unitWithin(wizard.bounds))
   },
   previewSwitched: (wizard) => ({ ...wizard, showsRange: !wizard.showsRange }),
   rangeAccepted: (wizard) => ({ ...(wizard.box ? wizard : drawingBox(wizard)), step: 3 }),

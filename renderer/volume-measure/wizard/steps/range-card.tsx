@@ -55,6 +55,7 @@ function BoundRow({ bound, flow, wizard: { range, bounds }, canChange }: BoundRo
         label={name} disabled={!canChange}
         min={bounds.min} max={bounds.max} step={unitWithin(bounds)} value={Math.min(bounds.max, Math.max(bounds.min, value))}
         onChange={(to) => tell(flow, { type: 'boundMoved', bound, to })}
+        onCommit={(at) => tell(flow, { type: 'boundReleased', at })}
       />
       <IconButton
         label={t('range.stepDown', { bound: name })} icon={<Minus />} disabled={!canChange}
