@@ -336,9 +336,11 @@ it('saves the whole grid as it is on screen, without names, at one press', async
   await page.getByRole('button', { name: 'Single viewport' }).click()
 })
 
-it('copies the image of the active cell without names, also from the dialog', async () => {
+it('copies the image of the active cell without names, also from a field and from the dialog', async () => {
+  await page.getByRole('button', { name: 'Show details panel' }).click()
   for (const opensDialog of [false, true]) {
     if (opensDialog) await page.getByRole('button', { name: 'Export', exact: true }).click()
+    else await page.getByRole('textbox', { name: 'WW' }).focus()
     const copied = await nextCopy(page)
     await page.keyboard.press('Control+Shift+C')
     const { drawn, middle } = await inspect(await copied())
@@ -348,6 +350,7 @@ it('copies the image of the active cell without names, also from the dialog', as
   }
   await page.getByRole('dialog', { name: 'Export' }).waitFor()
   await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Hide details panel' }).click()
 })
 
 it('copies an image while a series is being exported', async () => {

@@ -3,9 +3,15 @@ import { copyImage } from '../../viewer/index.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
 import { takeSnapshot } from '../run/exports.ts'
 
-/** While a check box or a slider has the focus, the keys are left to it, as they are to a text. */
-const unlessInField = (act: () => Promise<void>) => () => {
-  if (!(document.activeElement instanceof HTMLInputElement)) void act()
+/** What is typed in a field counts, as it does when a press of the button takes the focus from it. */
+async function afterField(act: () => Promise<void>): Promise<void> {
+  const field = document.activeElement
+  if (field instanceof HTMLInputElement) {
+    field.blur()
+    field.focus()
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  }
+  await act()
 }
 
 /** The shortcuts for copying and snapshots. */
@@ -13,8 +19,8 @@ export function ExportKeys(): null {
   const canCopy = useActiveImages() !== undefined
   const canTakeSnapshot = useHasImages()
   useKeys('window', {
-    ...(canCopy && { copyImage: unlessInField(copyImage) }),
-    ...(canTakeSnapshot && { snapshot: unlessInField(takeSnapshot) }),
+    ...(canCopy && { copyImage: () => void afterField(copyImage) }),
+    ...(canTakeSnapshot && { snapshot: () => void afterField(takeSnapshot) }),
   })
   return null
 }

@@ -21,8 +21,11 @@ type Key = {
   readonly repeats?: true
   /** Whether other shortcuts and the page get the press as well. */
   readonly passes?: true
-  /** Whether the key also works while a dialog is open. Otherwise it belongs to the page or dialog that its component stands in. */
-  readonly overDialogs?: true
+  /**
+   * Whether the key also works while a dialog is open or a field has the focus, to which it means nothing. Otherwise it belongs to the
+   * page or dialog that its component stands in.
+   */
+  readonly everywhere?: true
 }
 
 export const KEYS = {
@@ -82,8 +85,8 @@ export const KEYS = {
   window: {
     undo: { presses: ['Ctrl+Z'], repeats: true },
     redo: { presses: ['Ctrl+Y', 'Ctrl+Shift+Z', 'Ctrl+Shift+Y'], repeats: true },
-    copyImage: { presses: ['Ctrl+Shift+C'], overDialogs: true },
-    snapshot: { presses: ['Ctrl+Shift+S'], overDialogs: true },
+    copyImage: { presses: ['Ctrl+Shift+C'], everywhere: true },
+    snapshot: { presses: ['Ctrl+Shift+S'], everywhere: true },
   },
 } as const satisfies Record<string, Record<string, Key>>
 

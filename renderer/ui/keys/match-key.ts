@@ -41,14 +41,14 @@ type Match<Scope extends KeyScope> = {
   readonly press: string
   readonly repeats: boolean
   readonly passes: boolean
-  readonly overDialogs: boolean
+  readonly everywhere: boolean
 }
 
 /** The shortcuts of a scope that the press means. Those that pass it on to others come first. */
 export function matchKeys<Scope extends KeyScope>(scope: Scope, names: readonly string[]): readonly Match<Scope>[] {
-  const matches = keysOf(scope).flatMap(([name, { presses, repeats = false, passes = false, overDialogs = false }]) => {
+  const matches = keysOf(scope).flatMap(([name, { presses, repeats = false, passes = false, everywhere = false }]) => {
     const press = presses.find((each) => names.includes(each))
-    return press ? [{ name, press, repeats, passes, overDialogs }] : []
+    return press ? [{ name, press, repeats, passes, everywhere }] : []
   })
   return matches.toSorted((a, b) => Number(b.passes) - Number(a.passes))
 }

@@ -31,12 +31,13 @@ function letAllGo(by?: Listener): void {
 
 function hear(event: KeyboardEvent): void {
   const names = pressNames(event)
-  if (event.isComposing || names.some((name) => isUsedByControl(event.target, name))) return
+  if (event.isComposing) return
+  const isUsed = names.some((name) => isUsedByControl(event.target, name))
   const dialog = topDialog()
   for (const listener of listeners.toReversed()) {
-    const isOnTop = listener.dialog() === dialog
-    for (const { name, press, repeats, passes, overDialogs } of matchKeys(listener.scope, names)) {
-      const act = isOnTop || overDialogs ? listener.actions()[name] : undefined
+    const isMeant = !isUsed && listener.dialog() === dialog
+    for (const { name, press, repeats, passes, everywhere } of matchKeys(listener.scope, names)) {
+      const act = isMeant || everywhere ? listener.actions()[name] : undefined
       if (!act) continue
       if (!event.repeat || repeats) {
         letGo(event.code)
