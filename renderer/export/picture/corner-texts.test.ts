@@ -51,6 +51,12 @@ test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('a picture
   }
 })
 
+test('where an ultrasound machine writes on the image, at the left and at the foot, there are no texts', () => {
+  const { corners } = draw(800, 600, { ...ABOUT, modality: 'US', studyDate: '20250611' }, false)
+  expect(corners.map(({ text }) => text)).toEqual(expect.arrayContaining(['Montgomery Wilhelmina', '11/06/2025']))
+  expect(corners.filter(({ right, top }) => right < 700 || top > 300)).toEqual([])
+})
+
 test.each([160, 176, 192, 256])('an image of %d pixels bears the letters of all its sides', (side) => {
   const { sides } = draw(side, side, {}, true)
   expect(sides.map(({ text }) => text).toSorted()).toEqual(['A', 'L', 'P', 'R'])

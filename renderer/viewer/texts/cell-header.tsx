@@ -3,6 +3,7 @@ import { useMemo, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { countMissingFrames } from '#shared/images/instance-predicates.ts'
+import { isUltrasound } from '#shared/images/modality.ts'
 import { MAX_FRAMES_PER_FILE } from '#shared/settings/limits.ts'
 import { imageIdsOfInstance } from '../../imaging/index.ts'
 import { calibrations, isCalibrated, toolOf, type ToolId } from '../../tools/index.ts'
@@ -11,9 +12,12 @@ import { isTruncated } from '../loading/stack-frames.ts'
 import { useInstances, useIsActive, usePatientTexts } from '../cell/use-cell.ts'
 import { linkedViews } from '../state/linked-views.ts'
 import type { LiveImage } from '../state/cell-state.ts'
+import { useOverlayPreferences } from '../state/overlay-preferences.ts'
 import styles from './cell-header.module.css'
+import { CursorReadout } from './cursor-readout.tsx'
 import { LiveText } from './live-text.tsx'
 import { mouseHint } from './mouse-hint.ts'
+import { windowLine } from './overlay-lines.ts'
 import { displaySeriesLabel } from './series-label.ts'
 import type { Cell } from '../cell/cell.ts'
 
@@ -27,10 +31,14 @@ export function CellHeader({ cell, children }: { readonly cell: Cell; readonly c
   const picksPoint = useStore(linkedViews, ({ cursor }) => cursor) && isActive
   const hint = useStore(cell.lesions, (lesions) => mouseHint({ activeTool, lesions, picksPoint }, t))
   const { modality, seriesDescription } = usePatientTexts(cell)
+  const { cursorValueEnabled } = useOverlayPreferences()
+  // Of other images the texts in the corners say these.
+  const hasBareFoot = isUltrasound(modality)
   const meta = useMemo(() => {
     const series = isolated(displaySeriesLabel({ seriesDescription, modality }, t('viewport.seriesDefault')))
-    return (image: LiveImage) => [modality || '—', series, ...imageFacts(image, isLoading)].join(' · ')
-  }, [isLoading, modality, seriesDescription, t])
+    const footTexts = ({ sliceInfo, voi }: LiveImage) => [...(sliceInfo.ultrasoundUncalibrated ? [t('overlays.ultrasoundUncalibrated')] : []), ...windowLine({ ...voi }, t)]
+    return (image: LiveImage) => [modality || '—', series, ...imageFacts(image, isLoading), ...(hasBareFoot ? footTexts(image) : [])].join(' · ')
+  }, [hasBareFoot, isLoading, modality, seriesDescription, t])
 
   return (
     <div className={`viewerToolbar ${styles.header}`}>
@@ -39,6 +47,7 @@ export function CellHeader({ cell, children }: { readonly cell: Cell; readonly c
         <LiveText className={`viewerMeta ${styles.meta}`} source={cell.image} text={meta} {...tooltip('')} />
         <span className={`viewerHint ${styles.hint}`} {...tooltip(hint)}>{hint}</span>
       </div>
+      {hasBareFoot && cursorValueEnabled && <div className={styles.value}><CursorReadout cell={cell} /></div>}
       {warnings.length > 0 && (
         <span role="status" className={`viewerMeasureWarning ${styles.warning}`} {...tooltip(warnings.join('\n'))}>
           <TriangleAlert aria-hidden />

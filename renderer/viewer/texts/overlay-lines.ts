@@ -2,6 +2,7 @@
 import type { TFunction } from 'i18next'
 import { formatDicomDate, formatDicomTime } from '#shared/dicom/date-text.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
+import { isUltrasound } from '#shared/images/modality.ts'
 import type { Plane } from '../../imaging/index.ts'
 import { formatMeasured, formatNumber, isolated } from '../../ui/index.ts'
 import { displaySeriesLabel } from './series-label.ts'
@@ -47,10 +48,10 @@ export function buildViewportOverlayLines(
   { anonymize, includePatientOnImage }: OverlayOptions,
   t: Texts,
 ): OverlayLines {
-  const { sliceIndex: index, sliceTotal: total, seriesNumber, wl, ww } = context
+  const { sliceIndex: index, sliceTotal: total, seriesNumber } = context
   const namesPatient = includePatientOnImage && !anonymize
   const phase = phaseLine(context, t)
-  return {
+  const lines: OverlayLines = {
     banner: namesPatient ? present(banner(context)) : [],
     numbers: namesPatient
       ? present(planeLine(context, t) ?? t('overlays.imageIndex', { index, total }), seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }), phase)
@@ -59,10 +60,17 @@ export function buildViewportOverlayLines(
     series: namesPatient ? [] : present(anonymize ? context.modality : seriesLine(context, t)),
     slice: namesPatient ? [] : [planeLine(context, t) ?? sliceLine(context, anonymize, t)],
     phase: namesPatient ? [] : present(phase),
-    window: wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: windowText(wl), ww: windowText(ww) })],
+    window: windowLine(context, t),
     technical: technicalLines(context, t),
   }
+  if (!isUltrasound(context.modality)) return lines
+  // The machine has written on the image itself, at the upper left whose it is, and at the foot the organ and its sizes.
+  const moment = namesPatient ? present(studyMoment(context)) : []
+  return { ...lines, banner: [], numbers: [], patient: [...lines.patient, ...moment], slice: [...lines.slice, ...lines.numbers], window: [], technical: [] }
 }
+
+export const windowLine = ({ wl, ww }: Pick<OverlayContext, 'wl' | 'ww'>, t: Texts): readonly string[] =>
+  wl === undefined && ww === undefined ? [] : [t('overlays.wlWw', { wl: windowText(wl), ww: windowText(ww) })]
 
 const windowText = (value: number | undefined) => (value === undefined ? '—' : formatNumber(value))
 
@@ -94,13 +102,13 @@ function technicalLines(context: OverlayContext, t: Texts): readonly string[] {
   )
 }
 
+function studyMoment({ studyDate, studyTime }: PatientTexts): string | undefined {
+  const date = formatDicomDate(studyDate)
+  return date && present(date, formatDicomTime(studyTime, 'second')).join(' ')
+}
+
 function banner(context: OverlayContext): string | undefined {
-  const date = formatDicomDate(context.studyDate)
-  const parts = present(
-    formatPersonName(context.patientName),
-    date && present(date, formatDicomTime(context.studyTime, 'second')).join(' '),
-    displaySeriesLabel(context),
-  )
+  const parts = present(formatPersonName(context.patientName), studyMoment(context), displaySeriesLabel(context))
   return parts.map(isolated).join(' - ') || undefined
 }
 
