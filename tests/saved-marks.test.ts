@@ -5,7 +5,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { completeAttributes, makeDicom } from './dicom/make-dicom.ts'
-import { marks, presentationState, shape, window } from './dicom/make-presentation.ts'
+import { marks, presentationState, shape, textAt, window } from './dicom/make-presentation.ts'
 import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
@@ -59,7 +59,7 @@ beforeAll(async () => {
   )
   await writeDicomFiles(folder, images, { pixel: (x, y) => 10 + 10 * Number(x >= SIDE / 2) + 20 * Number(y >= SIDE / 2) })
   const overlay = { '60000010:US': 2, '60000011:US': 8, '60000050:SS': [10, 20], '60003000:OW': Uint8Array.of(0b10000001, 1) }
-  const saved = { ...window(25, 50), '00700041:CS': 'Y', '00700042:US': 90, '00700080:CS': 'REVIEWED', ...marks([shape('CIRCLE', [8, 8, 8, 12])]) }
+  const saved = { ...window(25, 50), '00700041:CS': 'Y', '00700042:US': 90, '00700080:CS': 'REVIEWED', ...marks([shape('CIRCLE', [8, 8, 8, 12])], [textAt('Focus of 16 mm', [16, 16])]) }
   await writeFiles(folder, {
     film: makeDicom({ ...head, SeriesNumber: 2, SeriesDescription: 'Film', ...overlay }),
     PR: makeDicom(presentationState([second!], { SeriesNumber: 8, ...saved })),
@@ -189,6 +189,25 @@ it('leads to the images that were picked out, and to no others', async () => {
   await cell().getByText('WL: 50 · WW: 200.5').waitFor()
   await width.fill('100')
   await width.press('Enter')
+})
+
+it('writes no figure on saved words, and says that a copy lacks them', async () => {
+  await scroll(1)
+  await box().check()
+  const words = (await cell().locator('.presentation-marks-layer text').boundingBox())!
+  await cell().getByRole('button', { name: 'Measure', exact: true }).click()
+  await cell().getByRole('button', { name: 'Length' }).click()
+  await page.keyboard.press('Escape')
+  // The figure of a line stands at its right end if it can.
+  await page.mouse.move(words.x - 80, words.y + words.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(words.x - 8, words.y + words.height / 2, { steps: 4 })
+  await page.mouse.up()
+  const figure = (await cell().locator('.svg-layer text').filter({ hasText: 'mm' }).boundingBox())!
+  expect(figure.x + figure.width < words.x || figure.y + figure.height < words.y || figure.y > words.y + words.height).toBe(true)
+  await page.keyboard.press('Control+Shift+C')
+  await page.getByText('Arrows and words are left out of it.').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
 })
 
 it('lays what the file draws over its image on its pixels, however that is turned', async () => {

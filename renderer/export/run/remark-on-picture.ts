@@ -2,11 +2,11 @@
 import { cellView, mayShowName } from '../../imaging/index.ts'
 import type { LocalText } from '../../session/index.ts'
 import { hasLabels } from '../../tools/index.ts'
-import type { Cell } from '../../viewer/index.ts'
+import { hasSavedWords, type Cell } from '../../viewer/index.ts'
 
 /** Answers undefined where nothing is left out, and no name can be left in. */
-export function remarkOnPicture(cells: readonly Pick<Cell, 'viewportId'>[]): LocalText | undefined {
-  const leavesOut = cells.some(({ viewportId }) => hasLabels(viewportId))
+export function remarkOnPicture(cells: readonly Pick<Cell, 'viewportId' | 'state'>[]): LocalText | undefined {
+  const leavesOut = cells.some((cell) => hasLabels(cell.viewportId) || hasSavedWords(cell))
   const mayName = cells.some(({ viewportId }) => mayShowName(cellView(viewportId)?.imageId() ?? ''))
   if (!leavesOut && !mayName) return undefined
   return (t) => [leavesOut && t('copyImage.leavesOut'), mayName && t('copyImage.mayName')].filter(Boolean).join(' ')

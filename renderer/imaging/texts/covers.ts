@@ -20,16 +20,16 @@ function boxesIn(cell: HTMLElement, selector: string): readonly (readonly [Box, 
 
 /**
  * An element with the attribute `data-on-image` covers what is beneath it. With the value "panel" it lets nothing through, and with
- * "column" it covers all above and below, too.
+ * "column" it covers all above and below, too. With "saved" it belongs to the image, and covers it in pictures as well.
  */
-export const coversIn = (cell: HTMLElement): readonly Box[] => boxesIn(cell, '[data-on-image]').map(([{ x, y, width, height }, { dataset }]) => {
+export const coversIn = (cell: HTMLElement, selector = '[data-on-image]'): readonly Box[] => boxesIn(cell, selector).map(([{ x, y, width, height }, { dataset }]) => {
   const across = { x: x - AROUND_PX, width: width + 2 * AROUND_PX }
   return dataset.onImage === 'column' ? { ...across, y: 0, height: cell.clientHeight } : { ...across, y: y - AROUND_PX, height: height + 2 * AROUND_PX }
 })
 
-export function coversOn(viewportId: string): readonly Box[] {
+export function coversOn(viewportId: string, selector?: string): readonly Box[] {
   const cell = cells.get(viewportId)
-  return cell ? coversIn(cell) : []
+  return cell ? coversIn(cell, selector) : []
 }
 
 /** The covers under which not even a line can be seen. */

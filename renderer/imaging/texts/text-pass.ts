@@ -155,7 +155,7 @@ function writeAll(svg: Types.SVGDrawingHelper, viewport: Viewport, asked: readon
   const scene: Scene = {
     cell: { width: element.clientWidth, height: element.clientHeight },
     rooms: roomsIn(element),
-    covers: picture?.covers ?? coversOn(viewportId),
+    covers: picture?.covers ? [...picture.covers, ...coversOn(viewportId, '[data-on-image="saved"]')] : coversOn(viewportId),
     panels: picture ? [] : panelsOn(viewportId),
     drawings: new Map([...drawn.map((each) => [each.id, each] as const), ...drawingsOn(viewport, picture?.tools)]),
   }
