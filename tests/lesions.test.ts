@@ -279,6 +279,8 @@ it('the panel stays in its cell, and tells the next step while the pointer is on
   await eventually('the folded panel', () => panel().locator('> div').evaluate((shown) => getComputedStyle(shown).clipPath.includes('54px')))
   const { y: top, height } = (await nextStep.boundingBox())!
   expect(top + height - (await panel().boundingBox())!.y).toBeLessThanOrEqual(54)
+  // Figures of measurements keep off this part alone.
+  expect((await panel().locator('[data-on-image]').boundingBox())!.height).toBeLessThanOrEqual(54)
   await page.setViewportSize({ width: 1600, height: 1000 })
 })
 

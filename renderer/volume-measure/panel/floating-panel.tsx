@@ -51,10 +51,11 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
     '--scale': size.scale,
   } as CSSProperties
   return (
-    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" data-on-image="panel" style={style}
+    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" style={style}
       data-covers={place.x === 0 && place.y === 0 ? 'top-right' : undefined}
       className={`${styles.float} ${method ? styles.folding : ''}`}
     >
+      <span className={styles.cover} data-on-image="panel" />
       <div className={styles.panel}>
         <header className={styles.header} {...handle} {...tooltip(t('dragHint'))}>
           {method && <IconButton label={t('back')} icon={<ArrowLeft />} onClick={goBack} />}
