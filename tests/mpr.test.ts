@@ -528,6 +528,14 @@ it('keeps what was drawn and where the planes stand, in every layout and after t
   await mpr.keyboard.press('F4')
   await balls('axial', 2)
 
+  // The crosshairs lie beneath what was drawn, also when they come back later.
+  const crosshairs = mpr.locator('[data-plane=coronal] .svg-layer > g:has(path)')
+  await button('Show / hide crosshair axes').click()
+  await crosshairs.waitFor({ state: 'detached' })
+  await button('Show / hide crosshair axes').click()
+  await crosshairs.waitFor()
+  expect(await crosshairs.evaluate((group) => group.previousSibling)).toBeNull()
+
   await mpr.keyboard.press('Tab')
   expect(await keyboardOwner()).toBe('BUTTON')
 })

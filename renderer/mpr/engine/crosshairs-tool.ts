@@ -45,7 +45,10 @@ export class CrosshairsTool extends AnnotationDisplayTool {
     const crosshair = plane && crosshairIn(plane)
     if (!crosshair) return false
     const [x, y] = crosshair.centre
-    svgGroup(drawing, 'crosshairs', 'none').innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="${CENTRE_PX}" fill="#ffffffe6"/>`
+    const group = svgGroup(drawing, 'crosshairs', 'none')
+    // They cross the whole view, so they lie under the measurements and their figures, also when they are drawn later.
+    if (group.previousSibling) group.parentNode!.prepend(group)
+    group.innerHTML = `${crosshair.lines.map(drawnLine).join('')}<circle cx="${x}" cy="${y}" r="${CENTRE_PX}" fill="#ffffffe6"/>`
     return true
   }
 }
