@@ -14,6 +14,7 @@ const [COLUMNS, ROWS] = [61, 46]
 
 /** The columns of thin lines. */
 const LINES = [21, 90, 163, 222]
+const lines = (x: number) => (LINES.includes(x) ? 240 : 0)
 
 let folder: string
 let browser: Awaited<ReturnType<typeof startPlainBrowser>>
@@ -32,7 +33,8 @@ beforeAll(async () => {
   await writeFiles(folder, {
     square: makeDicom(shape, { pixel: valueAt }),
     tall: makeDicom({ ...shape, PixelSpacing: [2, 1], InstanceNumber: 2 }, { pixel: valueAt }),
-    fine: makeDicom({ ...shape, Columns: 240, Rows: 240, InstanceNumber: 4 }, { pixel: (x) => (LINES.includes(x) ? 240 : 0) }),
+    fine: makeDicom({ ...shape, Columns: 240, Rows: 240, InstanceNumber: 4 }, { pixel: lines }),
+    coloured: makeDicom({ ...shape, Columns: 240, Rows: 240, InstanceNumber: 5, SamplesPerPixel: 3, BitsAllocated: 8 }, { pixel: lines }),
     patchy: makeDicom({
       ...shape, Columns: 2, Rows: 2, BitsAllocated: 32, InstanceNumber: 3, PixelData: undefined, SamplesPerPixel: 1, PhotometricInterpretation: 'MONOCHROME2',
       '7FE00008:OF': new Uint8Array(Float32Array.of(NaN, 100, -1e9, 200).buffer),
@@ -41,7 +43,7 @@ beforeAll(async () => {
   browser = await startPlainBrowser({ pagesFolder })
   page = browser.page
   await page.waitForFunction(() => 'imaging' in globalThis)
-  const files = ['square', 'tall', 'patchy', 'fine'].map((name) => path.join(folder, name))
+  const files = ['square', 'tall', 'patchy', 'fine', 'coloured'].map((name) => path.join(folder, name))
   await page.evaluate(([files, width, height]) => imaging.show(files, width, height), [files, WIDTH, HEIGHT] as const)
 })
 
@@ -83,16 +85,16 @@ it.each<[string, Look, readonly (readonly number[])[]]>([
   expect(await pixelByPixel(look)).toEqual(expected)
 })
 
-it('keeps lines that are thinner than its pixels', async () => {
-  const greys = await page.evaluate(async () => {
+it.each([['a grey', 4], ['a coloured', 5]])('keeps lines of %s image that are thinner than its pixels', async (_, slice) => {
+  const greys = await page.evaluate(async (slice) => {
     const view = imaging.cellView('cell')!
-    await view.showSlice(4)
+    await view.showSlice(slice)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 255 } })
     // Eight pixels of the image fall on one of the picture.
     const scale = 1 / imaging.pixelEdgeOnScreen('cell')! / 8
     const { canvas } = imaging.drawImage('cell', { width: 60, height: 60, scale })!
     return Array.from(canvas.getContext('2d')!.getImageData(0, 30, 60, 1).data).filter((_, at) => at % 4 === 0)
-  })
+  }, slice)
   expect(greys.filter((grey) => grey > 10)).toHaveLength(LINES.length)
   expect(greys.reduce((sum, grey) => sum + grey)).toBeCloseTo((LINES.length * 240) / 8, -1.3)
 })

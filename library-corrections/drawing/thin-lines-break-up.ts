@@ -5,17 +5,17 @@ import type { Correction } from '../correction.ts'
  * all, one sample does, which keeps it as sharp and as quick as it is.
  */
 const meanInPixel = `
-float meanInPixel(vec2 at) {
+vec4 meanInPixel(vec2 at) {
   vec2 right = dFdx(at);
   vec2 down = dFdy(at);
   vec2 size = vec2(textureSize(texture1, 0));
   vec2 reach = vec2(length(right * size), length(down * size));
-  if (max(reach.x, reach.y) <= 2.0) return texture2D(texture1, at).r;
+  if (max(reach.x, reach.y) <= 2.0) return texture2D(texture1, at);
   ivec2 count = ivec2(clamp(ceil(reach), 1.0, 64.0));
-  float sum = 0.0;
+  vec4 sum = vec4(0.0);
   for (int y = 0; y < count.y; y++) {
     for (int x = 0; x < count.x; x++) {
-      sum += texture2D(texture1, at + right * ((float(x) + 0.5) / float(count.x) - 0.5) + down * ((float(y) + 0.5) / float(count.y) - 0.5)).r;
+      sum += texture2D(texture1, at + right * ((float(x) + 0.5) / float(count.x) - 0.5) + down * ((float(y) + 0.5) / float(count.y) - 0.5));
     }
   }
   return sum / float(count.x * count.y);
@@ -23,11 +23,12 @@ float meanInPixel(vec2 at) {
 
 /**
  * An image far larger than its place on screen is drawn from single pixels of it. On films wires then look broken, thin lines are
- * missing, and of small bright specks every second one.
+ * missing, and of small bright specks every second one. Of the callipers in an ultrasound picture single arms are gone.
  */
 export const thinLinesBreakUp: Correction = {
   '@kitware/vtk.js/Rendering/OpenGL/ImageMapper.js': [
     ['"uniform sampler2D texture1;"', `"uniform sampler2D texture1;", ${JSON.stringify(meanInPixel)}`],
-    ['float intensity = texture2D(texture1, tcoordVCVSOutput).r;', 'float intensity = meanInPixel(tcoordVCVSOutput);'],
+    ['float intensity = texture2D(texture1, tcoordVCVSOutput).r;', 'float intensity = meanInPixel(tcoordVCVSOutput).r;'],
+    ['texture2D(texture1, tcoordVCVSOutput.st)', 'meanInPixel(tcoordVCVSOutput)'],
   ],
 }
