@@ -15,5 +15,5 @@ export function useHeldOrder<List>(now: List, hold: (shown: List, now: List) => 
   const [isHeld, setHeld] = useState(false)
   const [{ known, shown }, setList] = useState({ known: now, shown: now })
   if (known !== now || (shown !== now && !isHeld)) setList({ known: now, shown: isHeld ? hold(shown, now) : now })
-  return { shown, onPointer: { onPointerEnter: () => setHeld(true), onPointerLeave: () => setHeld(false) } }
+  return { shown, onPointer: { onPointerMove: () => setHeld(true), onPointerLeave: () => setHeld(false) } }
 }

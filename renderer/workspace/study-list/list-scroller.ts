@@ -93,7 +93,8 @@ export function createListScroller(): ListScroller {
       const observer = new ResizeObserver(() => take(layout, shownKey))
       observer.observe(element)
       element.addEventListener('scroll', noteScrolled, options)
-      for (const type of ['pointerenter', 'pointermove'] as const) element.addEventListener(type, notePointer, options)
+      // A list that opens under a resting pointer, as after a choice in the history, holds none of its rows: nobody aims at one yet.
+      element.addEventListener('pointermove', notePointer, options)
       element.addEventListener('pointerleave', letGo, options)
       return () => {
         observer.disconnect()
