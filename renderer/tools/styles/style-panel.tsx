@@ -26,7 +26,6 @@ export function StylePanel() {
       <p className={styles.scope} role="status">
         {first ? t('colors.scopeSelected', { count: selected.length }) : t('colors.scopeAll')}
       </p>
-      {first && <Button variant="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
       {first && colour ? (
         <Row label={t(`colors.${kind}`)} hint={t(`colors.${kind}Hint`)}>
           <DrawingColours label={t(`colors.${kind}`)} value={colour} onChange={(hex) => restyleByHand(selected, { colour: hex })} />
@@ -60,6 +59,7 @@ export function StylePanel() {
           onChange={(id) => change({ textSize: id })}
         />
       </Row>
+      {first && <Button variant="quiet" className={styles.all} onClick={() => deselectAnnotations(selected)}>{t('colors.styleAll')}</Button>}
     </div>
   )
 }
