@@ -212,6 +212,12 @@ test('a program whose output nobody reads any more goes on quietly', async () =>
   }
 })
 
+test('the browser keeps no history, since the titles of windows name patients', async () => {
+  const { close } = await startProgram({ userData: folder })
+  await close()
+  expect(readFileSync(path.join(folder, 'browser/Default/History')).includes('orvelle')).toBe(false)
+})
+
 test('a killed program leaves no browser behind and can be started again', async () => {
   const killed = await startProgram({ userData: folder })
   process.kill(killed.processId, 'SIGKILL')

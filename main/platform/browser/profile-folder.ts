@@ -1,10 +1,10 @@
 /** The browser's folder: with the program's other data, unless the browser may not write there. */
 import { createHash } from 'node:crypto'
 import { existsSync, lstatSync, readdirSync, readlinkSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { homedir, hostname } from 'node:os'
 import path from 'node:path'
-import { OWN_FOLDER } from '../../core/user-data-folder.ts'
+import { OWN_FILE, OWN_FOLDER } from '../../core/user-data-folder.ts'
 import { REPORTS } from './crash-reports.ts'
 import { snapOf } from './snap.ts'
 
@@ -37,6 +37,28 @@ async function removeForeignLock(folder: string): Promise<void> {
   }
 }
 
+/** Where a browser without the setting below keeps the titles of all windows. */
+const HISTORY = ['History', 'History-journal', 'Top Sites', 'Top Sites-journal']
+
+/**
+ * The title of a window may name the patient, so the browser is told to keep no history. No flag does that, only its own settings. What it
+ * has kept for earlier versions of the program goes.
+ */
+async function keepNoHistory(folder: string): Promise<void> {
+  const profile = path.join(folder, 'Default')
+  const file = path.join(profile, 'Preferences')
+  try {
+    const settings = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))
+    if (settings.history?.saving_disabled) return
+    await mkdir(profile, OWN_FOLDER)
+    for (const name of HISTORY) await rm(path.join(profile, name), { force: true })
+    await writeFile(file, JSON.stringify({ ...settings, history: { ...settings.history, saving_disabled: true } }), OWN_FILE)
+  } catch (error) {
+    // The browser of a program that was killed may still hold the files. The next start tries again.
+    console.warn('[browser] keeps a history:', (error as NodeJS.ErrnoException).code ?? error)
+  }
+}
+
 /** Answers the browser's folder. Another browser's may name patients as well, so it goes when the user has changed his browser. */
 export async function prepareProfileFolder(program: string, userData: string): Promise<string> {
   const usual = path.join(userData, 'browser')
@@ -46,6 +68,7 @@ export async function prepareProfileFolder(program: string, userData: string): P
   const others = [usual, ...installedSnaps().map((name) => folderInSnap(name, userData))].filter((other) => other !== folder && existsSync(other))
   for (const other of others) await rm(other, { recursive: true, force: true, maxRetries: 5 })
   await removeForeignLock(folder)
+  await keepNoHistory(folder)
   return folder
 }
 
