@@ -105,12 +105,15 @@ function seriesWithin(listed: readonly InstanceRecord[], folders: ReadonlySet<st
 }
 
 /**
- * Programs are full of links and empty files that nobody misses, so these count only in folders that hold images. When the
- * scan has found no images at all, its links and archives may lead to them.
+ * Programs are full of links, archives and empty files that nobody misses, so these count only in folders that hold images. An archive
+ * may also be another patient's, beside the folders of those who are unpacked already. When the scan has found no images at all, its
+ * links and archives may lead to them.
  */
 function amongImages(doubtful: readonly FileRefusal[], listed: readonly InstanceRecord[]): readonly FileRefusal[] {
-  const folders = new Set<string>()
-  for (const { filePath } of listed) folders.add(path.dirname(filePath))
+  const folders = new Set(listed.map(({ filePath }) => path.dirname(filePath)))
   if (folders.size === 0) return doubtful.filter(({ reason }) => reason !== 'empty')
-  return doubtful.filter(({ filePath }) => folders.has(path.dirname(filePath)) && !path.basename(filePath).startsWith('.'))
+  const above = new Set<string>()
+  for (const folder of folders) for (let each = folder; !above.has(each); each = path.dirname(each)) above.add(each)
+  const isAmong = ({ filePath, reason }: FileRefusal) => (reason === 'archive' ? above : folders).has(path.dirname(filePath))
+  return doubtful.filter((file) => isAmong(file) && !path.basename(file.filePath).startsWith('.'))
 }
