@@ -88,6 +88,17 @@ test('of patients whose studies were given one UID, each sees and deletes lesion
   expect(await readFile(studyFile, 'utf8')).not.toMatch(/doe/i)
 })
 
+test.each([
+  ['spelled otherwise', { patientName: 'ALİ VELİ' }, true],
+  ['spelled otherwise, of whom no more is known', { patientName: 'ALİ VELİ', patientBirthDate: undefined }, false],
+  ['of another birth date', { patientBirthDate: '19881201' }, false],
+])('a patient %s', async (_, change, isFound) => {
+  const patient = { patientId: '4711', patientName: 'Ali^Veli', patientBirthDate: '19670402' }
+  await apply({ type: 'upsertMany', records: [lesion('saved')] }, studyKeyOf(STUDY, patient))
+  const load = answerRequest(page, 1, 'volumeMeasure:load', [studyKeyOf(STUDY, { ...patient, ...change })])
+  expect(((await load) as VolumeMeasurementsLoad).results).toHaveLength(isFound ? 1 : 0)
+})
+
 test('says so when a result could not be written, and keeps those before it', async () => {
   await upsert(lesion('a'))
   // Stands where the new file would be written before it takes the place of the old one.

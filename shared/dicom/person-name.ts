@@ -4,16 +4,20 @@ export function formatPersonName(text: string | undefined): string | undefined {
   return scripts?.filter(Boolean).join(' · ') || undefined
 }
 
-const collator = new Intl.Collator('en', { sensitivity: 'base' })
-
 /**
- * Whether both can be the name of one person. Many discs write ü as u or ue, or lose such letters, which are a minority. Where names were
- * removed, a number may be all that tells people apart.
+ * The letters of a name and no more: devices write Grün^Eva as GRÜN, EVA, as GRUN or as GRUEN, and some add it in other scripts. Where names
+ * were removed, a number may be all that tells people apart.
  */
+export function lettersOfName(name = ''): string {
+  const scripts = name.split('=').map((one) => one.normalize('NFKD').toUpperCase().replaceAll(/[^\p{L}\p{M}\p{N}]+|[\u0300-\u036f]+|(?<=[AOU])E/gu, ''))
+  return scripts.find(Boolean) ?? ''
+}
+
+/** Whether both can be the name of one person. Many discs lose the letters that English lacks, which are a minority. */
 export function canBeSameName(one = '', other = ''): boolean {
+  const letters = lettersOfName(one)
   const [left, right] = [one, other].map((name) => name.split('=', 1)[0]!) as [string, string]
-  const [letters, otherLetters] = [left, right].map((name) => name.toUpperCase().replaceAll(/[^\p{L}\p{M}\p{N}]+|(?<=[AOU])E/gu, '')) as [string, string]
   const [plain, otherPlain] = [left, right].map((name) => name.replaceAll(/[^a-z\d]+/gi, '').toUpperCase()) as [string, string]
   const isMostlyPlain = plain.length * 2 > Math.max(left.length, right.length)
-  return (letters !== '' && collator.compare(letters, otherLetters) === 0) || (isMostlyPlain && plain === otherPlain)
+  return (letters !== '' && letters === lettersOfName(other)) || (isMostlyPlain && plain === otherPlain)
 }

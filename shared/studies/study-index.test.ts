@@ -158,13 +158,12 @@ describe('the tree', () => {
 
   test('keeps patients, studies and series in order', () => {
     const names = buildDicomIndex([
-      record({ patientName: 'Grün^Eva', patientId: ' 1  2 ' }),
-      record({ patientName: 'GRÜN, EVA^ ^', patientId: '1 2' }),
+      record({ patientName: 'B' }),
       record({ patientName: 'A', patientId: undefined }),
       record({ patientName: undefined, patientId: undefined }),
       record({ patientName: undefined, patientId: undefined, studyInstanceUID: undefined }),
-    ]).patients.map((patient) => patient.patientKey)
-    expect(names).toEqual(['Unknown', 'a', '1 2 | grün eva'])
+    ]).patients.map((patient) => patient.patientName)
+    expect(names).toEqual([undefined, 'A', 'B'])
 
     const dates = ['19951223', undefined, '20240105', '1995-12-24'].map((studyDate) => record({ studyDate, studyInstanceUID: `${studyDate}` }))
     expect(buildDicomIndex(dates).patients[0]?.studies.map((study) => study.studyDate)).toEqual(['20240105', '1995-12-24', '19951223', undefined])
@@ -185,6 +184,20 @@ describe('the tree', () => {
     )
     expect(rows(numbered).map(([uid]) => uid)).toEqual(['3', '2', '0', '1'])
   })
+})
+
+test.each([
+  ['in capitals, with a comma', [{ patientName: 'Grün^Eva', patientId: ' 1  2 ' }, { patientName: 'GRÜN, EVA^ ^', patientId: '1 2' }], 1],
+  ['without an umlaut, and in other scripts as well', [{ patientName: 'Grün^Eva' }, { patientName: 'GRUEN^EVA' }, { patientName: 'Grun^Eva=Грюн^Ева' }], 1],
+  ['in Turkish and in English letters', [{ patientName: 'Işık^Ali' }, { patientName: 'IŞIK^ALİ' }, { patientName: 'ISIK^ALI' }], 1],
+  ['alike, with another ID', [{ patientName: 'Grün^Eva' }, { patientName: 'Grün^Eva', patientId: 'Q' }], 2],
+  ['almost alike', [{ patientName: 'Maier^Karl' }, { patientName: 'Maier^Karla' }], 2],
+])('of people whose names are written %s, the list has one heading for each', (_, images, count) => {
+  const found = images.map((image, at) => record({ studyDate: `2024010${at}`, studyInstanceUID: `${at}`, ...image }))
+  for (const records of [found, found.toReversed()]) {
+    const { patients } = buildDicomIndex(records)
+    expect([patients.length, patients[0]?.patientName]).toEqual([count, count === 1 ? images.at(-1)?.patientName : images[0]?.patientName])
+  }
 })
 
 describe('an index that grows', () => {

@@ -1,5 +1,5 @@
 /** Sorts instance records into the tree of patients, studies and series that the study list shows and the viewers open. */
-import { canBeSameName } from '../dicom/person-name.ts'
+import { canBeSameName, lettersOfName } from '../dicom/person-name.ts'
 import { isStudyAttachmentKind } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import type { InstanceKind } from '../images/object-kinds.ts'
@@ -89,8 +89,6 @@ type Study = {
 type Patient = {
   readonly key: string
   readonly studies: Map<string, Study>
-  /** A header that spells the name differently from the DICOMDIR. */
-  header?: InstanceRecord
   rows: readonly IndexPatient[]
 }
 
@@ -157,7 +155,6 @@ export function createIndexBuilder(): IndexBuilder {
     const key = patientKeyOf(header)
     if (patients.has(key) || !canBeSameName(listed.patientName, header.patientName)) return
     patients.set(key, patient)
-    patient.header ??= header
   }
 
   function* applyInSteps(records: Iterable<InstanceRecord>, isMoreToCome = false): Steps<DicomIndex> {
@@ -246,9 +243,8 @@ function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left:
   return merged
 }
 
-/** What is kept for a study tells its patient from others in the same way, so no heading holds what is kept apart. */
 function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
-  return [plain(patientId), plain(patientName).replaceAll('\u0307', '').replaceAll('ı', 'i')].filter(Boolean).join(' | ') || 'Unknown'
+  return [plain(patientId), lettersOfName(patientName)].filter(Boolean).join(' | ') || 'Unknown'
 }
 
 /** Answers whether the rows may be others once all records are there. */
@@ -351,8 +347,9 @@ function patientRows(patient: Patient): readonly IndexPatient[] {
       compareTexts(left.studyInstanceUID, right.studyInstanceUID),
   )
   if (studies.length === 0) return []
-  const first = [...patient.studies.values()].map(firstRecord).find(Boolean)
-  const { patientName, patientId } = patient.header ?? first ?? {}
+  // Of several spellings that of the newest study counts, in whatever order its files were found. A DICOMDIR often spells names poorly.
+  const images = studies.flatMap(({ series }) => series.map(({ instances }) => instances[0]))
+  const { patientName, patientId } = images.find((image) => !image?.isUnread) ?? images[0] ?? [...patient.studies.values()].map(firstRecord).find(Boolean) ?? {}
   const birthDates = new Set(studies.flatMap(({ patientBirthDate = [] }) => patientBirthDate))
   if (birthDates.size < 2 || (patientName?.trim() && patientId?.trim())) return [{ patientKey: patient.key, patientName, patientId, studies }]
   return [...birthDates, undefined].flatMap((patientBirthDate) => {

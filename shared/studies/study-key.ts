@@ -30,8 +30,15 @@ export function readStudyKey(key: string): { readonly studyUID: string; readonly
   return { studyUID, ...(patient && { patient }) }
 }
 
-/** Whether the marks can be those of one patient. What was stored without any may be anybody's. */
+/**
+ * Whether the marks can be those of one patient. What was stored without any may be anybody's. ID and birth date are enough where both are
+ * known, since one name is spelled in many ways and may be corrected.
+ */
 export function canBeSamePatient(one = '', other = ''): boolean {
-  const [left, right] = [one, other].map((marks) => marks.split('.').map((mark) => mark || undefined))
-  return left!.every((mark, index) => canBothHold(mark, right![index]))
+  const [left, right] = [one, other].map((marks) => marks.split('.').map((mark) => mark || undefined)) as [Marks, Marks]
+  const isKnown = [0, 2].every((at) => left[at] !== undefined && left[at] === right[at])
+  return isKnown || left.every((mark, at) => canBothHold(mark, right[at]))
 }
+
+/** In the order of `PATIENT_DETAILS`. */
+type Marks = readonly (string | undefined)[]
