@@ -4,6 +4,7 @@ import { getFloat64, getNumber, getString, getStringArray, getUint16 } from './d
 import { readPlaces, withoutMissing } from './frame-places.ts'
 import { isNonImageKind, resolveInstanceKind } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
+import { isNuclear } from '../images/modality.ts'
 import { capFrameCount, wasFrameCountTruncated } from '../settings/limits.ts'
 
 /** The elements that can hold pixels. An image has one of them. */
@@ -60,6 +61,7 @@ export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet
     hasPixelData: !isNonImageKind(kind) && PIXEL_ELEMENTS.some((tag) => dataSet.elements.has(tag)),
     temporalPositionIdentifier: number(0x00200100),
     numberOfTemporalPositions: number(0x00200105),
+    acquisitionDate: acquisitionDateOf(text),
     acquisitionTime: text(0x00080032),
     contentTime: text(0x00080033),
     triggerTime: number(0x00181060),
@@ -69,4 +71,10 @@ export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet
     numberInConcatenation: getUint16(dataSet, 0x00209162),
     ...readPlaces(dataSet, capFrameCount(numberOfFrames)),
   })
+}
+
+/** A gamma camera looks at one tracer for days, all in one study. Elsewhere the date may be that on which an old film was scanned. */
+function acquisitionDateOf(text: (tag: number) => string | undefined): string | undefined {
+  const date = text(0x00080022)
+  return isNuclear(text(0x00080060)) && date !== text(0x00080020) ? date : undefined
 }

@@ -71,6 +71,8 @@ export type InstanceRecord = {
   readonly isUnread?: true
   readonly temporalPositionIdentifier?: number
   readonly numberOfTemporalPositions?: number
+  /** Only where a tracer was looked at again on a later day of its study. */
+  readonly acquisitionDate?: string
   readonly acquisitionTime?: string
   readonly contentTime?: string
   readonly triggerTime?: number

@@ -4,3 +4,4 @@ const is = (code: string) => (modality: string | undefined): boolean => modality
 export const isCt = is('CT')
 export const isMr = is('MR')
 export const isUltrasound = is('US')
+export const isNuclear = is('NM')

@@ -35,10 +35,7 @@ export function readStudyKey(key: string): { readonly studyUID: string; readonly
  * known, since one name is spelled in many ways and may be corrected.
  */
 export function canBeSamePatient(one = '', other = ''): boolean {
-  const [left, right] = [one, other].map((marks) => marks.split('.').map((mark) => mark || undefined)) as [Marks, Marks]
-  const isKnown = [0, 2].every((at) => left[at] !== undefined && left[at] === right[at])
-  return isKnown || left.every((mark, at) => canBothHold(mark, right[at]))
+  const [left, right] = [one, other].map((marks) => marks.split('.').map((mark) => mark || undefined))
+  const [id, , birthDate] = left!.map((mark, at) => mark !== undefined && mark === right![at])
+  return (id && birthDate) || left!.every((mark, at) => canBothHold(mark, right![at]))
 }
-
-/** In the order of `PATIENT_DETAILS`. */
-type Marks = readonly (string | undefined)[]

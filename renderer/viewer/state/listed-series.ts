@@ -37,13 +37,19 @@ export type PatientTexts = {
   readonly phase?: Phase
 }
 
+/** When the images of a series were taken. One study may hold those of several days, as of a tracer on the second and the seventh. */
+export function momentOf({ studyDate, studyTime }: IndexStudy, { instances: [image] }: IndexSeries): Pick<PatientTexts, 'studyDate' | 'studyTime'> {
+  if (image?.acquisitionDate) return { studyDate: image.acquisitionDate, studyTime: image.acquisitionTime }
+  return image?.studyDate ? image : { studyDate, studyTime }
+}
+
 export const patientTextsOf = remember((listed: ListedSeries): PatientTexts => {
   const { patient, study, series } = listed
   const { patientName, patientId } = patient
   const { studyDescription } = study
   const { seriesNumber, seriesDescription, modality, instances } = series
-  // One study may hold images of several days, as of a tracer on the second and the seventh.
-  const { patientBirthDate, patientSex, studyDate = study.studyDate, studyTime, accessionNumber, institutionName } = instances[0] ?? {}
+  const { studyDate, studyTime } = momentOf(study, series)
+  const { patientBirthDate, patientSex, accessionNumber, institutionName } = instances[0] ?? {}
   return {
     patientName, patientId, patientBirthDate, patientSex, studyDate, studyTime, studyDescription, accessionNumber, institutionName,
     seriesNumber, seriesDescription, modality, phase: phaseOf(listed),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { whoseImage } from './whose-image.ts'
+import { hasSeveralDates, whoseImage } from './whose-image.ts'
 
 /** What a cell says that shows the last of these images, beside a cell with the first. Each is a series, and a study unless it names one. */
 function whoseLast(images: readonly Partial<InstanceRecord>[], showsPatient = false) {
@@ -9,7 +9,7 @@ function whoseLast(images: readonly Partial<InstanceRecord>[], showsPatient = fa
   const index = buildDicomIndex(records as InstanceRecord[])
   const rows = index.patients.flatMap((patient) => patient.studies.flatMap((study) => study.series.map((series) => ({ patient, study, series }))))
   const [active, shown] = [records[0], records.at(-1)].map((record) => rows.find(({ series }) => series.seriesInstanceUID === record!.seriesInstanceUID)!)
-  return whoseImage(shown!, active!, index, showsPatient)
+  return whoseImage(shown!, active!, hasSeveralDates(index), showsPatient)
 }
 
 const ANNA = { patientId: '1', patientName: 'Bürg^Anna', patientBirthDate: '19670402' }
@@ -24,6 +24,8 @@ test.each([
   ['another day of one study', [SPRING, { ...MORNING, studyInstanceUID: '0' }], false, { isOtherPatient: false, date: '01/09/2026' }],
   ['the same woman in another hospital', [SPRING, ELSEWHERE], false, { isOtherPatient: false, date: '05/05/2025' }],
   ['the same woman since her wedding', [SPRING, { ...MORNING, patientName: 'Cole^Anna' }], false, { isOtherPatient: false, date: '01/09/2026' }],
+  ['a tracer the day after', [{ ...SPRING, seriesInstanceUID: 'a' }, { ...SPRING, studyInstanceUID: '0', acquisitionDate: '20240313' }], false, { isOtherPatient: false, date: '13/03/2024' }],
+  ['somebody else whose name and birthday were removed', [{ ...SPRING, patientName: 'Anonymized' }, { ...ELSEWHERE, patientName: 'ANONYMIZED' }], false, { isOtherPatient: true, date: '05/05/2025' }],
   ['a namesake', [SPRING, { ...ELSEWHERE, patientBirthDate: '19881201' }], false, { isOtherPatient: true, date: '05/05/2025' }],
   ['somebody else, with the name on the image', [SPRING, { ...ELSEWHERE, patientName: 'Bürg^Anne' }], true, { isOtherPatient: true, date: '05/05/2025' }],
   ['a report, which has no image to bear the name', [SPRING, { ...MORNING, kind: 'report' as const }], true, { isOtherPatient: false, date: '01/09/2026', name: 'Bürg Anna' }],

@@ -1,40 +1,50 @@
 /** Says to whom and to which day an image belongs, in cells that would otherwise look alike. */
 import { formatDicomDate, formatDicomTime } from '#shared/dicom/date-text.ts'
 import { canBeSameName, formatPersonName } from '#shared/dicom/person-name.ts'
+import { remember } from '#shared/remember.ts'
 import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
-import type { ListedSeries } from '../state/listed-series.ts'
+import { plain } from '#shared/studies/study-key.ts'
+import { momentOf, type ListedSeries } from '../state/listed-series.ts'
 
 type WhoseImage = { readonly isOtherPatient: boolean; readonly date?: string | undefined; readonly name?: string | undefined }
 
 /** The date of a study, or of one of its series, and the time where the patient has several studies of one day. */
 export function studyDateAmong({ studies }: IndexPatient, study: IndexStudy, series?: IndexSeries): string | undefined {
-  const { studyDate = study.studyDate, studyTime = study.studyTime } = series?.instances[0] ?? {}
+  const { studyDate, studyTime } = series ? momentOf(study, series) : study
   const date = formatDicomDate(studyDate)
   const isAlone = studies.every((other) => other.studyInstanceUID === study.studyInstanceUID || other.studyDate !== studyDate)
   return isAlone ? date : [date, formatDicomTime(studyTime, 'minute')].filter(Boolean).join(' ') || undefined
 }
 
-const isStatedAlike = (one = '', other = '') => one.trim() !== '' && one.trim() === other.trim()
+/** Whether there are images of several studies or days, which cells could mix up. */
+export const hasSeveralDates = remember(({ patients }: DicomIndex): boolean => {
+  const [study, ...others] = patients.flatMap(({ studies }) => studies)
+  return others.length > 0 || new Set(study?.series.map((series) => momentOf(study, series).studyDate)).size > 1
+})
+
+/** Programs that remove names write one word for everybody, such as "Anonymized". */
+const isNameOfSomebody = (name = '') => /\p{L}[\s^,]+\p{L}/u.test(name) && !/\banon/i.test(name)
 
 /** Each hospital has its own ID for a person, and names are written in many ways and change. So two of the three details are enough. */
 function isOnePerson(one: ListedSeries, other: ListedSeries): boolean {
+  const [{ patient, study }, { patient: otherPatient, study: otherStudy }] = [one, other]
   const agreeing = [
-    isStatedAlike(one.patient.patientId, other.patient.patientId),
-    isStatedAlike(one.study.patientBirthDate, other.study.patientBirthDate),
-    canBeSameName(one.patient.patientName, other.patient.patientName),
+    patient.patientId?.trim() && plain(patient.patientId) === plain(otherPatient.patientId),
+    study.patientBirthDate && study.patientBirthDate === otherStudy.patientBirthDate,
+    isNameOfSomebody(patient.patientName) && canBeSameName(patient.patientName, otherPatient.patientName),
   ]
-  return one.patient.patientKey === other.patient.patientKey || agreeing.filter(Boolean).length > 1
+  return patient.patientKey === otherPatient.patientKey || agreeing.filter(Boolean).length > 1
 }
 
-/** `active` is what the active cell shows. Where the user wants the patient's name, images bear it themselves, and all else says it here. */
-export function whoseImage(shown: ListedSeries, active: ListedSeries, index: DicomIndex | null, showsPatient: boolean): WhoseImage {
+/**
+ * `active` is what the active cell shows. Where the user wants the patient's name, images bear it themselves, and all else says it here.
+ * A date is told where there are several.
+ */
+export function whoseImage(shown: ListedSeries, active: ListedSeries, areDatesMixed: boolean, showsPatient: boolean): WhoseImage {
   const { patient, study, series } = shown
-  const date = studyDateAmong(patient, study, series)
-  const isOnlyStudy = index?.patients.flatMap(({ studies }) => studies).length === 1
-  const isOnlyDate = isOnlyStudy && study.series.every((other) => studyDateAmong(patient, study, other) === date)
   return {
     isOtherPatient: !isOnePerson(shown, active),
-    date: showsPatient || !isOnlyDate ? date : undefined,
+    date: showsPatient || areDatesMixed ? studyDateAmong(patient, study, series) : undefined,
     name: showsPatient && series.kind ? formatPersonName(patient.patientName) || patient.patientId : undefined,
   }
 }

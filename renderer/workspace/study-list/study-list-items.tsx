@@ -73,6 +73,8 @@ export const StudyItem = memo(function StudyItem({ study, date = '—', ...row }
 
 type SeriesItemProps = RowProps & {
   readonly series: IndexSeries
+  /** Only where the images are of another day than the study's first. */
+  readonly date: string | undefined
   readonly studyKey: string
   readonly thumbnail: ThumbnailTarget | undefined
   readonly isSelected: boolean
@@ -81,7 +83,7 @@ type SeriesItemProps = RowProps & {
 }
 
 /** A series in the list. Choosing it shows it in the active cell, and it can be dragged onto any other. */
-export const SeriesItem = memo(function SeriesItem({ series, studyKey, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
+export const SeriesItem = memo(function SeriesItem({ series, date, studyKey, thumbnail, isSelected, keyImages, ...row }: SeriesItemProps) {
   const { t } = useTranslation(['common', 'viewer'])
   const { seriesInstanceUID, kind, modality, phaseOf } = series
   // A series with a reason cannot be chosen: it would replace an image and show nothing.
@@ -109,7 +111,7 @@ export const SeriesItem = memo(function SeriesItem({ series, studyKey, thumbnail
       <SeriesTitle series={series} />
       {!kind && <FrameCount series={series} />}
       <small className={styles.facts}>
-        {kind === 'document' ? 'DOC' : (modality ?? '—')}
+        {[kind === 'document' ? 'DOC' : (modality ?? '—'), date].filter(Boolean).join(' · ')}
         {isVolumeMeasureModality(series) && <SavedVolumes studyKey={studyKey} seriesInstanceUID={seriesInstanceUID} />}
         {keyImages > 0 && <Star role="img" aria-label={picked} className={styles.star} {...tooltip(picked)} />}
       </small>

@@ -45,16 +45,19 @@ export function StudyRows({ patient, block, rows, heading, keyImages, areKeyImag
   const { series } = study
   // The heading of the key images counts as a neighbour of the series.
   const count = series.length + Math.min(1, block.keyImages.length)
+  const date = studyDateAmong(patient, study)
   return (
     <>
-      <StudyItem study={study} date={studyDateAmong(patient, study)} {...heading} />
+      <StudyItem study={study} date={date} {...heading} />
       {series.map((one, index) => {
         const place = placeOfSeries(block, index)
         const key = one.seriesInstanceUID
+        const ownDate = studyDateAmong(patient, study, one)
         return rows.isMounted(place) && (
           <Placed key={key} at={place} within={block}>
             <SeriesItem
               series={one}
+              date={ownDate === date ? undefined : ownDate}
               studyKey={study.key}
               thumbnail={thumbnailTarget(one, study)}
               keyImages={keyImages.imageIdsBySeries.get(key)?.size ?? 0}
