@@ -1,7 +1,7 @@
 /** The tools of a cell, and what is drawn with them. */
 export { CalibrationControl } from './calibration/calibration-control.tsx'
 export { CalibrationDialog } from './calibration/calibration-dialog.tsx'
-export { CALIBRATED, calibrationFactor, calibrations, cancelCalibration, forgetCalibrations, isCalibrated } from './calibration/calibrations.ts'
+export { CALIBRATED, calibrationFactor, calibrations, cancelCalibration, forgetCalibrations, isCalibrated, resetCalibration } from './calibration/calibrations.ts'
 export { followDrawnWork } from './drawings/drawn-work.ts'
 export { hasLabels, putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export {

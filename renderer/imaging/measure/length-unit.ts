@@ -1,7 +1,7 @@
 import { Enums, utilities } from '@cornerstonejs/metadata'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { headerOfImage } from '../headers/image-header.ts'
-import type { ImageId } from '../headers/image-id.ts'
+import { fileIdOf, type ImageId } from '../headers/image-id.ts'
 import { states } from '../headers/image-plane.ts'
 import { patientToPixel, pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
 import { liesAcrossScales, liesOffScale, regionScaleAt, type Scale } from '../headers/ultrasound-spacing.ts'
@@ -27,6 +27,8 @@ export type ToMeasure = {
   readonly unit: string
   /** Absent where the file says how large a pixel is in the patient. Elsewhere the user may tell it. */
   readonly toCalibrate?: {
+    /** The same on all images of a series for which one factor holds. */
+    readonly scaledAs: string
     /** Their distances are true but for the factor that the user tells. */
     readonly points: readonly Vector3[]
     /** Where the regions of an ultrasound image differ in their scale: that of the drawing's region, and its points in mm. */
@@ -44,7 +46,10 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   const hasRegions = header?.SequenceOfUltrasoundRegions !== undefined
   if (!header) return { points, unit }
   const isRadiograph = unit !== 'px' && unit !== 'mm'
-  if (isRadiograph && (isMeasuredOnDetector(imageId) || !states(header, 'PixelSpacing'))) return { points, unit, toCalibrate: { points } }
+  if (isRadiograph && (isMeasuredOnDetector(imageId) || !states(header, 'PixelSpacing'))) {
+    // Each film has its own distances from the source to the patient and on to the detector.
+    return { points, unit, toCalibrate: { scaledAs: fileIdOf(imageId), points } }
+  }
   if (unit !== 'px' && !hasRegions) return { points, unit }
 
   const pixels = points.map((point) => patientToPixel(imageId, point)!)
@@ -53,6 +58,6 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   if (hasRegions && (liesAcrossScales(header, pixels) || pixels.some((pixel) => liesOffScale(header, pixel)))) return inPixels
   const scale = hasRegions ? regionScaleAt(header, pixels) : undefined
   const region = scale && { scale, points: pixels.map(([column, row]): Vector3 => [column * scale.columnMm, row * scale.rowMm, 0]) }
-  if (unit === 'px') return { ...inPixels, toCalibrate: { points, region } }
+  if (unit === 'px') return { ...inPixels, toCalibrate: { scaledAs: [header.Columns, header.Rows].join(' × '), points, region } }
   return region ? { points: region.points, unit } : { points, unit }
 }

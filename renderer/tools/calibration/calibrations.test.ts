@@ -4,7 +4,7 @@ import { distanceBetween } from '#shared/geometry/vectors.ts'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { imageIdsOfInstance, type Annotation } from '../../imaging/index.ts'
 import {
-  calibrationFactor, calibrations, finishCalibration, startCalibration, takeCalibrationLine, toMeasureCalibrated, type CalibratedSeries,
+  calibrationFactor, calibrations, finishCalibration, resetCalibration, startCalibration, takeCalibrationLine, toMeasureCalibrated, type CalibratedSeries,
 } from './calibrations.ts'
 
 const NO_SIZE = { PixelSpacing: undefined }
@@ -43,12 +43,29 @@ test('a radiograph can be calibrated unless it states the size of the pixels in 
     await lineOn('patient', { ...radiograph, PixelSpacing: [0.8, 0.8] }),
   ]
   expect(lines.map(textOf)).toEqual(['40 mm Proj', '40 mm Proj', '40 mm ERMF'])
-  startCalibration(seriesOf('radiographs', lines))
+  const series = seriesOf('radiographs', lines)
+  startCalibration(series)
   expect(lines.toReversed().map(takeCalibrationLine)).toEqual([false, true, false])
   expect(calibrations.getState().line).toMatchObject({ length: 40, unit: 'mm Proj' })
   finishCalibration(20)
-  expect(lines.map(textOf)).toEqual(['20 mm †', '20 mm †', '40 mm ERMF'])
-  expect(lines.map(({ metadata }) => calibrationFactor(metadata!.referencedImageId!))).toEqual([0.5, 0.5, undefined])
+  // The next film was taken from elsewhere, so it has a calibration of its own.
+  expect(lines.map(textOf)).toEqual(['40 mm Proj', '20 mm †', '40 mm ERMF'])
+  startCalibration(series)
+  takeCalibrationLine(lines[0]!)
+  finishCalibration(30)
+  expect(lines.map(textOf)).toEqual(['30 mm †', '20 mm †', '40 mm ERMF'])
+  const images = lines.map(({ metadata }) => metadata!.referencedImageId!)
+  expect(images.map(calibrationFactor)).toEqual([0.75, 0.5, undefined])
+  resetCalibration(images[0]!)
+  expect(lines.map(textOf)).toEqual(['40 mm Proj', '20 mm †', '40 mm ERMF'])
+})
+
+test('pixels of unknown size are those of the same series only on images that are as large', async () => {
+  const lines = [await lineOn('photo'), await lineOn('next photo'), await lineOn('smaller copy', { ...NO_SIZE, Rows: 4, Columns: 4 })]
+  startCalibration(seriesOf('photos', lines))
+  takeCalibrationLine(lines[0]!)
+  finishCalibration(20)
+  expect(lines.map(textOf)).toEqual(['20 mm †', '20 mm †', '40 px'])
 })
 
 test('of two ultrasound regions that differ in their scale, each keeps its own', async () => {

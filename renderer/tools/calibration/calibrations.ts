@@ -1,6 +1,7 @@
 /**
  * Some files do not say how large a pixel is, or only how large it is on the detector. The user can then draw a line on something
- * whose length he knows, and all lengths and areas in the series follow from that. This holds as long as the source is open and is never stored.
+ * whose length he knows, and all lengths and areas follow from that: on a radiograph those of the same film, elsewhere those of all images of
+ * the series that are as large. This holds as long as the source is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
 import { distanceBetween, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
@@ -18,6 +19,8 @@ export type CalibratedSeries = {
 
 type Calibration = {
   readonly series: CalibratedSeries
+  /** As `ToMeasure` says it of the images for which the calibration holds. */
+  readonly scaledAs: string
   /** What the lengths are multiplied by that would stand there without the calibration. */
   readonly factor: number
   /** An ultrasound image may show regions in different scales. This is the scale of the region in which the line was drawn. */
@@ -25,47 +28,49 @@ type Calibration = {
 }
 
 /** The line that the user has drawn to calibrate a series. */
-type Line = { readonly series: CalibratedSeries; readonly length: number; readonly unit: string; readonly scale?: UltrasoundScale }
+type Line = Omit<Calibration, 'factor'> & { readonly length: number; readonly unit: string }
 
 type Calibrations = {
-  readonly bySeries: ReadonlyMap<string, Calibration>
+  readonly known: readonly Calibration[]
   /** The series that the next line drawn on it will calibrate. */
   readonly awaited?: CalibratedSeries
   /** Set while the user is asked for the line's true length. */
   readonly line?: Line
 }
 
-const NONE: Calibrations = { bySeries: new Map() }
+const NONE: Calibrations = { known: [] }
 
 export const calibrations = createStore(() => NONE)
 
 const set = (next: Calibrations) => calibrations.setState(next, true)
 
 const calibrationOf = (imageId: ImageId): Calibration | undefined =>
-  [...calibrations.getState().bySeries.values()].find(({ series }) => series.holds(imageId))
+  calibrations.getState().known.find(({ series, scaledAs }) => series.holds(imageId) && toMeasure(imageId, []).toCalibrate?.scaledAs === scaledAs)
 
 export const isCalibrated = (imageId: ImageId): boolean => calibrationOf(imageId) !== undefined
 
 /** Whether the next line that is drawn on the image will calibrate its series. */
 export const isLineAwaited = (imageId: ImageId): boolean => calibrations.getState().awaited?.holds(imageId) === true
 
-export const startCalibration = (series: CalibratedSeries): void => set({ bySeries: calibrations.getState().bySeries, awaited: series })
+export const startCalibration = (series: CalibratedSeries): void => set({ known: calibrations.getState().known, awaited: series })
 
 /** Ends the calibration that has been started. Series that were calibrated before stay so. */
-export const cancelCalibration = (): void => set({ bySeries: calibrations.getState().bySeries })
+export const cancelCalibration = (): void => set({ known: calibrations.getState().known })
 
 export function finishCalibration(trueMm: number): void {
-  const { bySeries, line } = calibrations.getState()
+  const { known, line } = calibrations.getState()
   if (line) {
-    const { series, length, scale } = line
-    set({ bySeries: new Map(bySeries).set(series.seriesUID, { series, factor: trueMm / length, scale }) })
+    const { series, scaledAs, scale, length } = line
+    const others = known.filter((each) => each.series.seriesUID !== series.seriesUID || each.scaledAs !== scaledAs)
+    set({ known: [...others, { series, scaledAs, scale, factor: trueMm / length }] })
   }
   redrawAnnotations()
 }
 
-export function resetCalibration({ seriesUID }: CalibratedSeries): void {
-  const { bySeries } = calibrations.getState()
-  set({ bySeries: new Map([...bySeries].filter(([each]) => each !== seriesUID)) })
+/** Takes back what the user has said of this image, and of all others for which it holds. */
+export function resetCalibration(imageId: ImageId): void {
+  const own = calibrationOf(imageId)
+  set({ known: calibrations.getState().known.filter((each) => each !== own) })
   redrawAnnotations()
 }
 
@@ -101,15 +106,15 @@ const LINE: ToolkitToolName = 'Length'
 /** If this new drawing is the line that a calibration waits for, takes it off the image and answers true. */
 export function takeCalibrationLine(annotation: Annotation): boolean {
   const { metadata, data } = annotation
-  const { bySeries, awaited } = calibrations.getState()
+  const { known, awaited } = calibrations.getState()
   const imageId = metadata?.referencedImageId ?? ''
   if (!awaited || !isLineAwaited(imageId) || metadata?.toolName !== LINE) return false
   const { unit, toCalibrate } = toMeasure(imageId, data.handles?.points ?? [])
   const { points: [from, to] = [], region } = toCalibrate ?? {}
   const length = from && to ? distanceBetween(from, to) : 0
-  if (!(length > 0)) return false
+  if (!toCalibrate || !(length > 0)) return false
   removeAnnotations([annotation])
   redrawAnnotations()
-  set({ bySeries, line: { series: awaited, length, unit, scale: region?.scale } })
+  set({ known, line: { series: awaited, scaledAs: toCalibrate.scaledAs, scale: region?.scale, length, unit } })
   return true
 }

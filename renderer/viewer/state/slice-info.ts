@@ -7,6 +7,8 @@ export type SliceInfo = {
   readonly pixelSpacing?: readonly [number, number]
   /** The same by the user's calibration, which all lengths on the image follow instead, and the mark that they bear. */
   readonly calibrated?: { readonly spacing: readonly [number, number]; readonly mark: string }
+  /** The user has calibrated the image, whether or not the file says how large a pixel is. */
+  readonly isCalibrated?: true
   /** Neither the file nor the user has said how large a pixel is. */
   readonly ultrasoundUncalibrated?: true
   readonly rows?: number
@@ -18,6 +20,7 @@ export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
   if (!header) return {}
   const numberAt = (keyword: string) => numbersOf(header[keyword])[0]
   const pixelSpacing = pixelSpacingOfImage(imageId)
+  const isOwn = isCalibrated(imageId)
   const factor = calibrationFactor(imageId)
   return {
     sliceThickness: numberAt('SliceThickness'),
@@ -25,6 +28,6 @@ export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
     ...(pixelSpacing && factor && { calibrated: { spacing: [pixelSpacing[0] * factor, pixelSpacing[1] * factor], mark: CALIBRATED } }),
     rows: numberAt('Rows'),
     columns: numberAt('Columns'),
-    ...(ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && !isCalibrated(imageId) && { ultrasoundUncalibrated: true }),
+    ...(isOwn ? { isCalibrated: isOwn } : ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && { ultrasoundUncalibrated: true }),
   }
 }

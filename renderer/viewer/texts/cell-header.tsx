@@ -5,8 +5,7 @@ import { useStore } from 'zustand'
 import { countMissingFrames } from '#shared/images/instance-predicates.ts'
 import { isUltrasound } from '#shared/images/modality.ts'
 import { MAX_FRAMES_PER_FILE } from '#shared/settings/limits.ts'
-import { imageIdsOfInstance } from '../../imaging/index.ts'
-import { calibrations, isCalibrated, toolOf, type ToolId } from '../../tools/index.ts'
+import { toolOf, type ToolId } from '../../tools/index.ts'
 import { formatMeasured, formatNumber, isolated, tooltip } from '../../ui/index.ts'
 import { isTruncated } from '../loading/stack-frames.ts'
 import { useInstances, useIsActive, usePatientTexts } from '../cell/use-cell.ts'
@@ -79,15 +78,14 @@ function useWarnings(cell: Cell, activeTool: ToolId): readonly string[] {
   const failed = Math.max(failedOnStack, useStore(cell.reformat.state, ({ volume }) => volume?.unreadableImages ?? 0))
   const missing = countMissingFrames(instances)
   const total = useStore(state, ({ phase, frames }) => (phase === 'ready' ? frames.length : 0))
-  const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined)
-  const isSeriesCalibrated = useStore(calibrations, () => instances[0] !== undefined && isCalibrated(imageIdsOfInstance(instances[0])[0]!))
+  const hasSpacing = useStore(cell.image, ({ sliceInfo }) => sliceInfo.rows === undefined || sliceInfo.pixelSpacing !== undefined || sliceInfo.isCalibrated)
   const warns = useStore(cell.tools.warns)
   const reformatFailure = useStore(cell.reformat.state, ({ failure }) => failure)
   const number = (value: number) => formatNumber(value, { isCount: true })
 
   const warnings: string[] = []
   // There is hardly room for both, and who measures has gone on from the plane that failed.
-  if (warns && !hasSpacing && !isSeriesCalibrated && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
+  if (warns && !hasSpacing && toolOf(activeTool).inMm) warnings.push(t('viewport.measurementWarning'))
   else if (reformatFailure) warnings.push(t(reformatFailure))
   if (missing === 0 && isTruncated(instances)) warnings.push(t('viewport.frameCountTruncated', { max: number(MAX_FRAMES_PER_FILE) }))
   // Where no image can be shown, a message in its place says so.

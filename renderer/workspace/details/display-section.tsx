@@ -2,7 +2,7 @@ import { Layers2, MousePointer2, Ruler, UserRound } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
-import { calibrations, CalibrationControl } from '../../tools/index.ts'
+import { CalibrationControl, resetCalibration } from '../../tools/index.ts'
 import { idsOf, setOverlayPreference, stackFramesOf, useOverlayPreferences, type Cell, type Live, type LiveImage } from '../../viewer/index.ts'
 import { Choice } from './choice.tsx'
 import styles from './details-panel.module.css'
@@ -26,7 +26,7 @@ const toCalibrate = ({ seriesUID, listed }: Cell) => ({
 export function DisplaySection({ cell, series, image, hasWindow }: DisplaySectionProps) {
   const { t } = useTranslation('viewer')
   const preferences = useOverlayPreferences()
-  const isCalibrated = useStore(calibrations, ({ bySeries }) => bySeries.has(cell?.seriesUID ?? ''))
+  const isCalibrated = useStore(image, ({ sliceInfo }) => sliceInfo.isCalibrated === true)
   const hasNoScale = useStore(image, (shown) => preferences.scaleOverlayEnabled && !isCalibrated && series !== undefined && lacksScale(series, shown))
   const isOpen = useStore(image, (shown) => !series || isSpacingOpen(series, shown))
   return (
@@ -65,7 +65,14 @@ export function DisplaySection({ cell, series, image, hasWindow }: DisplaySectio
         onChange={(isOn) => setOverlayPreference('scaleOverlayEnabled', isOn)}
       />
       {hasNoScale && <p className={styles.warning}>{t('details.scaleOverlayNoSpacing')}</p>}
-      {isOpen && <CalibrationControl series={cell && toCalibrate(cell)} disabled={!hasWindow} />}
+      {isOpen && (
+        <CalibrationControl
+          series={cell && toCalibrate(cell)}
+          isCalibrated={isCalibrated}
+          disabled={!hasWindow}
+          onReset={() => resetCalibration(image.getState().imageId ?? '')}
+        />
+      )}
     </Section>
   )
 }
