@@ -27,13 +27,11 @@ const isNameOfSomebody = (name = '') => /\p{L}[\s^,]+\p{L}/u.test(name) && !/\ba
 
 /** Each hospital has its own ID for a person, and names are written in many ways and change. So two of the three details are enough. */
 function isOnePerson(one: ListedSeries, other: ListedSeries): boolean {
-  const [{ patient, study }, { patient: otherPatient, study: otherStudy }] = [one, other]
-  const agreeing = [
-    patient.patientId?.trim() && plain(patient.patientId) === plain(otherPatient.patientId),
-    study.patientBirthDate && study.patientBirthDate === otherStudy.patientBirthDate,
-    isNameOfSomebody(patient.patientName) && canBeSameName(patient.patientName, otherPatient.patientName),
-  ]
-  return patient.patientKey === otherPatient.patientKey || agreeing.filter(Boolean).length > 1
+  const [id, otherId] = [one, other].map(({ patient }) => plain(patient.patientId))
+  const [birthDate, otherBirthDate] = [one, other].map(({ study }) => study.patientBirthDate)
+  const [name, otherName] = [one, other].map(({ patient }) => patient.patientName)
+  const agreeing = [id && id === otherId, birthDate && birthDate === otherBirthDate, isNameOfSomebody(name) && canBeSameName(name, otherName)]
+  return one.patient.patientKey === other.patient.patientKey || agreeing.filter(Boolean).length > 1
 }
 
 /**
