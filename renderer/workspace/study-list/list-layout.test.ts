@@ -23,7 +23,7 @@ const listOf = (patients: Readonly<Record<string, number>>, keyImages = 0) =>
 it('puts headings above their series and patients apart', () => {
   const list = listOf({ a: 1, b: 2 })
   expect(Array.from(rowsOf(list), ({ key, start }) => `${key} ${start}`)).toEqual([
-    'a 0', 'a a 44', 'a1 72', 'b 146', 'b b 190', 'b1 218', 'b2 280',
+    'A 0', 'A a 44', 'a1 72', 'B 146', 'B b 190', 'b1 218', 'b2 280',
   ])
   expect(list.height).toBe(354)
 })
@@ -71,5 +71,5 @@ it.each([
   ['of many the first ones come, with their heading below those that stay at the top', 40, keyImagesStart - 470, keyImagesStart - 72],
   ['those in view need no scrolling', 5, keyImagesStart - 250, keyImagesStart - 250],
 ])('of unfolded key images %s', (_, count, top, expected) => {
-  expect(topShowingKeyImages(listOf(many, count), 'b b', { top, height: 500 })).toBe(expected)
+  expect(topShowingKeyImages(listOf(many, count), 'B b', { top, height: 500 })).toBe(expected)
 })
