@@ -31,3 +31,8 @@ it('goes by the plane that a cell shows, also where both show one series', () =>
   expect([relations(null, null), relations(null, 'sagittal'), relations('coronal', 'sagittal'), relations('coronal', 'coronal')])
     .toEqual([['alike'], ['crossing'], ['crossing'], ['alike']])
 })
+
+it('lets series of different days go together that were taken from the same side', () => {
+  const onDay = (day: string, orientation: number[]) => cell(series(day, [[orientation, [0, 0, 0]]], day))
+  expect([relationsOf(onDay('3', AXIAL), onDay('4', AXIAL)), relationsOf(onDay('3', AXIAL), onDay('4', SAGITTAL))]).toEqual([['alike'], []])
+})

@@ -44,11 +44,11 @@ const eligibilityIn = (a: CellInView, b: CellInView) => eligibilityOf(a.listed.g
 /** Why the positions in the two cells can be compared, or why not. For the log. */
 export const tierOf = (a: CellInView, b: CellInView): string => eligibilityIn(a, b).tier
 
-/** Whether there are images in the two cells that lie alike, and such that cross. Empty if their positions cannot be compared. */
+/** Whether there are images in the two cells that lie alike, and such that cross. Images of different days cross nowhere that is known. */
 export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {
-  if (!eligibilityIn(a, b).ok) return []
+  const isComparable = eligibilityIn(a, b).ok
   const found = directionsIn(a).flatMap((one) => directionsIn(b).flatMap((other): Relation[] =>
-    [...(liesAlike(one, other) ? ['alike' as const] : []), ...(planesParallel(one, other) ? [] : ['crossing' as const])]))
+    [...(liesAlike(one, other) ? ['alike' as const] : []), ...(isComparable && !planesParallel(one, other) ? ['crossing' as const] : [])]))
   return [...new Set(found)]
 }
 
