@@ -231,6 +231,19 @@ it('keeps that level after another series of its examination was looked through 
   await slice(4, 8)
 })
 
+it('shows the next series of an examination at its level', async () => {
+  await cell(4).click({ position: { x: 5, y: 5 } })
+  await page.getByText('#7 Later').click()
+  await cell(4).getByText('Slice 1 / 21').waitFor()
+  await scroll(4, 10)
+  await slice(4, 11)
+  await button('Linked scroll').click()
+  await scroll(1, 10)
+  await slice(4, 13)
+  await page.getByText('#8 Later PET').click()
+  await cell(4).getByText('Slice 11 / 31').waitFor()
+})
+
 it('finds the way back to thin slices that were matched beside thick ones', async () => {
   await cell(4).click({ position: { x: 5, y: 5 } })
   await page.getByText('#7 Later').click()

@@ -20,7 +20,7 @@ export {
 export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './state/linked-views.ts'
-export { nextStand, type Stand } from './layers/linked-stand.ts'
+export { levelOf, nextStand, standAlone, type Stand } from './layers/linked-stand.ts'
 export { imageAtPlaceOf, momentOf } from './loading/frame-planes.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
 export { isSamePicture, type PatientPoint, type Picture, type Place } from './state/place.ts'

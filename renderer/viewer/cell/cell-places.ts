@@ -7,7 +7,7 @@ import {
 } from '../../imaging/index.ts'
 import { pause } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'
-import { imageBeside, imageThrough } from '../loading/frame-planes.ts'
+import { holdsPlace, imageBeside, imageThrough } from '../loading/frame-planes.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import { isSamePicture, type Beside, type PatientPoint, type Picture, type Place } from '../state/place.ts'
@@ -31,8 +31,8 @@ export type CellPlaces = {
   noteDrawn(): void
   /** Leads the cell to a place. Settles once that is on screen, or with false if it cannot be shown or the user has gone elsewhere. */
   goTo(place: Place): Promise<boolean>
-  /** Whether the cell shows the slice already that it would be led to beside this place. */
-  isBeside(place: Beside): boolean
+  /** Whether the place lies within the acquired slice on screen. */
+  holds(place: Beside): boolean
   /** Where a point of the patient lies in the cell, after it is dropped onto the image. Undefined if it cannot be compared with the image. */
   placeOf(point: PatientPoint): readonly [x: number, y: number] | undefined
   /** Scrolls to a slice of what is on screen. Slices count from 1. */
@@ -156,12 +156,7 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
       drawn = { image: imageOnScreen(state.getState()), slice: noteDrawnSlice(viewportId) }
     },
     goTo,
-    isBeside(place) {
-      const view = readyView()
-      if (!view?.isRebuilt) return imageBeside(loader.state.getState().frames, place, new Set(), view?.imageId()) === view?.imageId()
-      const point = pointFor(view, { beside: place })
-      return point !== undefined && view.sliceThrough(point) === view.slice().aimed
-    },
+    holds: (place) => holdsPlace(loader.state.getState().frames, readyView()?.imageId(), place),
     placeOf({ position, frameOfReference }) {
       const view = readyView()
       return view && mayShareSpace(frameOfReference, view.frameOfReference()) ? view.placeOf(position) : undefined

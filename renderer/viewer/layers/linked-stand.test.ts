@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import { liesAlike } from '#shared/geometry/planes.ts'
 import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
 import { along, cross, turned, type Vector3 } from '#shared/geometry/vectors.ts'
-import { imageBeside, momentOf } from '../loading/frame-planes.ts'
+import { holdsPlace, imageBeside, momentOf } from '../loading/frame-planes.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
-import { nextStand, type Stand } from './linked-stand.ts'
+import { nextStand, standAlone, type Stand } from './linked-stand.ts'
 
 const X: Vector3 = [1, 0, 0]
 const Y: Vector3 = [0, 1, 0]
@@ -25,7 +25,7 @@ function slices({ count, gap = 5, first = [0, 0, 0], right = X, below = Y, space
   return Array.from({ length: count }, (_, at) => ({
     imageId: `${at + 1}`,
     instance: {
-      filePath: '', hasPixelData: true, frameOfReferenceUID: space,
+      filePath: '', hasPixelData: true, frameOfReferenceUID: space, sliceThickness: gap,
       imageOrientationPatient: [...right, ...below] as never,
       imagePositionPatient: along(first, [at * gap, cross(right, below)], [-SIZE / 2, right], [-SIZE / 2, below]),
     },
@@ -39,7 +39,7 @@ const sagittal = { right: Y, below: [0, 0, -1] as const }
 
 const normalOf = ({ instance }: StackFrame) => getInstancePlane(instance)?.normal
 
-function standOf(frames: readonly StackFrame[], slice: number): Stand {
+function standOf(frames: readonly StackFrame[], slice: number, move: number): Stand {
   const { instance, imageId } = frames[slice - 1]!
   const plane = getInstancePlane(instance)
   const [right, below] = [instance.imageOrientationPatient?.slice(0, 3), instance.imageOrientationPatient?.slice(3)] as unknown as Vector3[]
@@ -47,25 +47,42 @@ function standOf(frames: readonly StackFrame[], slice: number): Stand {
     plane: plane && { ...plane, ipp: along(plane.ipp, [SIZE / 2, right!], [SIZE / 2, below!]), frameOfReference: instance.frameOfReferenceUID },
     slice,
     moment: momentOf(frames, imageId),
+    move,
   }
 }
 
-/** Scrolls the first cell through these slices, beginning with the first of them, and answers which ones the second cell shows. */
-function scroll(leading: readonly StackFrame[], peer: readonly StackFrame[], start: number, path: readonly number[]): number[] {
-  let [from, own, shown] = [standOf(leading, path[0]!), standOf(peer, start), start]
-  return path.slice(1).map((slice) => {
-    const to = standOf(leading, slice)
-    const isLike = to.plane !== undefined && peer.some((frame) => liesAlike(normalOf(frame) ?? X, to.plane!.normal))
-    const stand = nextStand(own, isLike, from, to)
-    if (stand !== own) {
-      const { plane, moment } = stand
-      shown = plane
-        ? Number(imageBeside(peer, { ...plane, moment }, new Set(), `${shown}`) ?? shown)
-        : Math.min(Math.max(stand.slice!, 1), peer.length)
-      own = { ...standOf(peer, shown), ...stand }
+/** The user scrolls a cell to a slice. */
+type Step = readonly [cell: number, slice: number]
+
+/** Cells with these series begin at these slices. Some are scrolled alone, and then linked ones. Answers what all show after each step. */
+function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly number[], steps: readonly (Step | 'link' | 'unlink')[]): number[][] {
+  let [isLinked, shown] = [false, [...start]]
+  let cells = series.map((frames, cell) => standOf(frames, start[cell]!, 0))
+  return steps.flatMap((step, at) => {
+    if (typeof step === 'string') {
+      isLinked = step === 'link'
+      return []
     }
-    from = to
-    return shown
+    const [scrolled, slice] = step
+    const to = standOf(series[scrolled]!, slice, at + 1)
+    const from = cells[scrolled]!
+    shown = shown.with(scrolled, slice)
+    if (isLinked) {
+      cells = cells.map((own, cell) => {
+        const frames = series[cell]!
+        const isLike = to.plane !== undefined && frames.some((frame) => liesAlike(normalOf(frame) ?? X, to.plane!.normal))
+        const stand = cell === scrolled ? to : nextStand(own, isLike, { cells, from, to })
+        if (cell === scrolled || stand === own) return stand
+        const { plane, moment } = stand
+        shown[cell] = plane
+          ? Number(imageBeside(frames, { ...plane, moment }, new Set(), `${shown[cell]}`) ?? shown[cell])
+          : Math.min(Math.max(stand.slice!, 1), frames.length)
+        return { ...standOf(frames, shown[cell]!, 0), ...stand }
+      })
+    } else {
+      cells = cells.with(scrolled, standAlone(to, cells.toSpliced(scrolled, 1), (place) => holdsPlace(series[scrolled]!, `${slice}`, place)))
+    }
+    return [[...shown]]
   })
 }
 
@@ -94,5 +111,28 @@ it.each<[name: string, leading: StackFrame[], peer: StackFrame[], start: number,
   ['a still stack to the place of a film', film(25, { first: [0, 0, 20] }), stack, 1, [1, 2, 3], [5, 5]],
   ['a film past a slice that was taken twice', [...stack.slice(0, 3), stack[2]!, ...stack.slice(3)], film(25), 9, [2, 3, 4, 5], [9, 9, 9]],
 ])('leads %s', (_, leading, peer, start, path, shown) => {
-  expect(scroll(leading, peer, start, path)).toEqual(shown)
+  const steps = path.slice(1).map((slice) => [0, slice] as const)
+  expect(scrollCells([leading, peer], [path[0]!, start], ['link', ...steps]).map(([, slice]) => slice)).toEqual(shown)
+})
+
+/** What lies at 0 mm on the first day lies at 400 mm on the second. */
+const OTHER_DAY = { space: 'b', first: [7, 30, 400] } as const
+const ct = slices({ count: 101, gap: 1 })
+const pet = slices({ count: 15, gap: 4, first: [0, 0, 20] })
+const ctBefore = slices({ count: 41, gap: 2.5, ...OTHER_DAY })
+const petBefore = slices({ count: 15, gap: 5, ...OTHER_DAY, first: [7, 30, 410] })
+
+it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')[], shown: number[]]>([
+  ['CT and PET of two days by the CTs, which were matched by hand', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [0, 52]], [52, 9, 21, 9]],
+  ['them from the PET that nobody has scrolled yet', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [1, 2]], [25, 2, 11, 4]],
+  ['them by the series that was moved last on each day', [ct, pet, ctBefore, petBefore], [[1, 5], [3, 9], [2, 21], [0, 51], 'link', [3, 10]], [56, 10, 23, 10]],
+  ['two series of one day and one of another', [ct, stack, ctBefore], [[1, 3], [0, 51], [2, 21], 'link', [1, 4]], [16, 4, 7]],
+  ['thin slices back that a thick one was brought up to', [ct, stack, beforeYears], [[2, 11], [0, 43], [1, 9], 'link', [2, 12], [2, 20], [2, 11]], [43, 9, 11]],
+  ['another day past the end of one series, also if the link is renewed there', [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 101], 'unlink', 'link', [1, 14]], [73, 14, 30]],
+  ['cells by a match that was corrected', [ct, pet, ctBefore], [[0, 51], [2, 19], 'link', [0, 61], 'unlink', [2, 25], 'link', [1, 9]], [53, 9, 22]],
+  ['cells by the old match after another series was looked through alone', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 2], 'link', [0, 66]], [66, 14, 27]],
+  ['another day past a series whose end was mistaken for the level', [ct, pet, ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
+  ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
+])('leads %s', (_, series, steps, shown) => {
+  expect(scrollCells(series, series.map(() => 1), steps).at(-1)).toEqual(shown)
 })

@@ -1,4 +1,5 @@
 /** Decides where a cell goes when another one that is linked to it has been scrolled. */
+import { liesAlike } from '#shared/geometry/planes.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
 import { mayShareSpace } from '../../imaging/index.ts'
 import type { PlacedPlane } from '../state/place.ts'
@@ -14,22 +15,56 @@ export type Stand = {
   readonly slice?: number
   /** How far a film has come that shows one place, as a share of it. */
   readonly moment?: number
+  /** Which move of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not moved it yet. */
+  readonly move: number
+}
+
+type Level = { readonly plane: PlacedPlane; readonly move: number }
+
+/** The level of an examination, seen from one side: where that of its cells stands which was moved last. */
+export function levelOf(cells: readonly Stand[], { normal, frameOfReference }: PlacedPlane): Level | undefined {
+  const levels = cells.flatMap(({ plane, move }) =>
+    plane && plane.frameOfReference === frameOfReference && liesAlike(plane.normal, normal) ? [{ plane, move }] : [])
+  return levels.toSorted((a, b) => b.move - a.move)[0]
 }
 
 /**
- * Cells whose positions can be compared come to stand at the same place. Others go the same way from where they stand: in the patient
- * if both know how they lie, or else by as many slices. A plane that the way does not lead across stays, but a film keeps step. Answers
- * the cell's own stand if it has nowhere to go. `isLike` tells whether the cell has images that lie much like those of the leading one.
+ * Where a cell stands that the user has scrolled alone. `holds` tells whether a place lies within its slice: what he has found in thin
+ * slices stays found when a thick one around it comes up beside them.
  */
-export function nextStand(own: Stand, isLike: boolean, from: Stand, to: Stand): Stand {
+export function standAlone(stand: Stand, others: readonly Stand[], holds: (place: PlacedPlane) => boolean): Stand {
+  const level = stand.plane && levelOf(others, stand.plane)
+  return level && holds(level.plane) ? { ...stand, plane: { ...stand.plane!, ipp: level.plane.ipp } } : stand
+}
+
+type Scrolled = {
+  /** Where the cells in view stood before. */
+  readonly cells: readonly Stand[]
+  /** Where the scrolled one of them stood, and where it stands now. */
+  readonly from: Stand
+  readonly to: Stand
+}
+
+/**
+ * The examination that the user scrolls comes to the level to which he goes. Another one goes the same way from its own level, so that
+ * levels which he has matched by hand stay matched. Series that do not say where they lie go on by as many slices. A plane that the way
+ * does not lead across stays, but a film keeps step. Answers the cell's own stand if it has nowhere to go. `isLike` tells whether the cell
+ * has images that lie much like those of the scrolled one.
+ */
+export function nextStand(own: Stand, isLike: boolean, { cells, from, to }: Scrolled): Stand {
   const { plane, slice, moment } = own
+  const { move } = to
   if (!plane || !to.plane || !from.plane) {
     const steps = (to.slice ?? NaN) - (from.slice ?? NaN)
-    return slice !== undefined && steps ? { slice: slice + steps } : own
+    return slice !== undefined && steps ? { slice: slice + steps, move } : own
   }
-  if (!isLike) return to.moment === undefined || to.moment === moment ? own : { plane, moment: to.moment }
+  if (!isLike) return to.moment === undefined || to.moment === moment ? own : { plane, moment: to.moment, move: own.move }
   const { ipp, normal } = to.plane
-  const isComparable = mayShareSpace(plane.frameOfReference, to.plane.frameOfReference)
-  const there = isComparable ? ipp : along(plane.ipp, [dot(minus(ipp, from.plane.ipp), normal), normal])
-  return { plane: { ...plane, ipp: there, normal }, moment: to.moment }
+  const led = (there: PlacedPlane['ipp']): Stand => ({ plane: { ...plane, ipp: there, normal }, moment: to.moment, move })
+  if (mayShareSpace(plane.frameOfReference, to.plane.frameOfReference)) return led(ipp)
+  const theirs = levelOf(cells, { ...plane, normal }) ?? { plane, move: own.move }
+  // What went together last still matches, even if another series has been looked through alone since.
+  const isMatched = from.move > 0 && from.move === theirs.move
+  const ours = (isMatched ? undefined : levelOf(cells, to.plane)?.plane) ?? from.plane
+  return led(along(theirs.plane.ipp, [dot(minus(ipp, ours.ipp), normal), normal]))
 }

@@ -12,6 +12,8 @@ type PlacedFrame = {
   readonly normal: Vector3
   /** How far the plane lies along its normal, in mm. */
   readonly height: number
+  /** 0 if the file does not say it. */
+  readonly thickness: number
   readonly frameOfReference: string | undefined
   /** All images that show this place, in their order. They are a film of it. */
   readonly film: ImageId[]
@@ -30,7 +32,7 @@ const placed = remember((frames: readonly StackFrame[]): ReadonlyMap<ImageId, Pl
     const film = films.get(place) ?? []
     films.set(place, film)
     film.push(imageId)
-    found.set(imageId, { imageId, normal, height, frameOfReference: instance.frameOfReferenceUID?.trim(), film })
+    found.set(imageId, { imageId, normal, height, thickness: instance.sliceThickness ?? 0, frameOfReference: instance.frameOfReferenceUID?.trim(), film })
   }
   return found
 })
@@ -78,6 +80,13 @@ export const imageThrough = (frames: readonly StackFrame[], { position, frameOfR
 /** The image to be seen beside that of another cell. Undefined if none lies like it. */
 export const imageBeside = (frames: readonly StackFrame[], { ipp, frameOfReference, normal, moment }: Beside, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
   nearest(frames, { point: ipp, frameOfReference, normal, moment }, lost, shown)
+
+/** Whether a place lies within the slice that this image shows, and no other image lies nearer to it. */
+export function holdsPlace(frames: readonly StackFrame[], shown: ImageId | undefined, place: Beside): boolean {
+  const slice = placed(frames).get(shown ?? '')
+  if (!slice || Math.abs(dot(place.ipp, slice.normal) - slice.height) > slice.thickness / 2) return false
+  return imageBeside(frames, place, new Set(), shown) === shown
+}
 
 /** The image of other frames that shows the place of this one, or the nearest to it. */
 export function imageAtPlaceOf(frames: readonly StackFrame[], { instance }: StackFrame): ImageId | undefined {
