@@ -4,17 +4,30 @@ import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { fillSlots, grid } from './grid.ts'
+import { fillSlots, grid, setActiveSlot } from './grid.ts'
 
 const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
+
+/**
+ * The slot in which a series is to be shown that was chosen for this one. If a single cell hides another one that has the series, that
+ * one comes into sight as the user has left it. Or a larger layout would show the series twice, and no longer what was here.
+ */
+function slotFor(slot: number, seriesUID: string): number {
+  const { cells, ...layout } = grid.getState()
+  if (shownSlots(layout).length > 1 || cells[slot]?.seriesUID === seriesUID) return slot
+  const hidden = cells.findIndex((cell) => cell?.seriesUID === seriesUID)
+  return hidden < 0 ? slot : hidden
+}
 
 /** The series begins with the named image, or else with its first. `then` is called with the new cell, unless the user keeps the old. */
 export function changeSlotSeries(slot: number, seriesUID: string, imageId?: ImageId, then?: (cell: Cell) => void): void {
   const before = cellIn(slot)
   const change = () => {
+    const target = slotFor(slot, seriesUID)
+    if (target !== slot) setActiveSlot(target)
     // A phase takes over the plane of the phase before it. The wanted image is only seen among the acquired ones.
-    if (imageId) cellIn(slot)?.state.setState({ planeChoice: null })
-    const cell = putSeries(slot, seriesUID, imageId)
+    if (imageId) cellIn(target)?.state.setState({ planeChoice: null })
+    const cell = putSeries(target, seriesUID, imageId)
     if (cell) then?.(cell)
   }
   leaveCells(before && before.seriesUID !== seriesUID ? [before] : [], change)

@@ -7,7 +7,9 @@ import { changeLesion, newWizard } from '../../lesions/index.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid } from './grid.ts'
+import { showPhase } from './change-phase.ts'
+import { selectSeries } from './change-series.ts'
+import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid, visibleCells } from './grid.ts'
 
 const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
 const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
@@ -88,4 +90,20 @@ it('hides no cell with work in it before the user has answered for that', () => 
   applyLayoutPreset('1x3')
   expect([grid.getState().layoutPreset, isAsked()]).toEqual(['1x3', false])
   stop()
+})
+
+it('brings back the hidden cell whose series is chosen for a single one, while phases follow each other in their cell', () => {
+  applyLayoutPreset('2x1')
+  fillSlots(['heart:phase:1', 'knee', 'heart:phase:2'])
+  const cells = visibleCells()
+  applyLayoutPreset('1x1')
+  selectSeries('knee')
+  expect(visibleCells()).toEqual([cells[1]])
+  applyLayoutPreset('2x1')
+  expect(visibleCells()).toEqual(cells)
+
+  selectSeries('heart:phase:1')
+  applyLayoutPreset('1x1')
+  showPhase(activeCell(grid.getState())!, 2)
+  expect(grid.getState()).toMatchObject({ activeSlot: 1, cells: [cells[0], { seriesUID: 'heart:phase:2' }, { seriesUID: 'heart:phase:2' }, null] })
 })

@@ -91,8 +91,10 @@ export function fillSlots(series: readonly (string | null)[], starts: Readonly<R
   }
 }
 
+/** The layout shows the cell from then on, if it has hidden it. */
 export function setActiveSlot(activeSlot: number): void {
-  if (activeSlot !== grid.getState().activeSlot) grid.setState({ activeSlot })
+  const { layoutPreset, slotOrder, activeSlot: before } = grid.getState()
+  if (activeSlot !== before) grid.setState({ activeSlot, slotOrder: slotOrderIn(layoutPreset, { slotOrder, activeSlot }) })
 }
 
 /** If the new layout would hide cells with measurements that are not saved, the user is asked first. Then `onApply` runs before it comes. */
