@@ -2,6 +2,7 @@
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { activeLesion } from '../../lesions/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
+import { distanceOnScreen } from './distance-on-screen.ts'
 import { edgeSnap } from './edge-snap.ts'
 import { acceptGhosts } from './ghosts.ts'
 import { movedLine, newLine } from './lines.ts'
@@ -9,6 +10,9 @@ import { penIn } from './pen.ts'
 import type { Place } from './place.ts'
 import { brushStroke, penStroke } from './strokes.ts'
 import type { Target, Work } from './work.ts'
+
+/** Where a diameter is shorter than this on screen, its ends lie all but where the other one begins. */
+const SHORT_PX = 24
 
 type Press = {
   readonly place: Place
@@ -32,9 +36,12 @@ export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   // Whoever has taken back the first diameter begins with it anew.
   const draws = pen === 'b' && !lines.a && !lines.b ? 'a' : pen
   const target: Target = { cell, lesionId: id, color }
-  // Many people correct the ends of one diameter before they draw the other.
-  const other = draws === 'a' ? 'b' : 'a'
-  if ((draws === 'a' || draws === 'b') && taken !== `${other}-from` && taken !== `${other}-to`) return newLine(target, draws, place)
+  if (draws === 'a' || draws === 'b') {
+    // Many people correct the ends of one diameter before they draw the other.
+    const other = draws === 'a' ? 'b' : 'a'
+    const isEnd = taken === `${other}-from` || taken === `${other}-to`
+    if (!isEnd || distanceOnScreen(cell, lines[other]!.from, lines[other]!.to) < SHORT_PX) return newLine(target, draws, place)
+  }
   if (taken === 'ghost') return ghostPress(target, place, () => beginWork(cell, { ...press, taken: undefined }))
   if (draws === 'outline' && mode === 'edgeSnap') return edgeSnap(target, place, time, redraw)
   if (taken) return movedLine(target, taken[0] as 'a' | 'b', taken.slice(2) as 'from' | 'to' | 'line', place)

@@ -1,10 +1,10 @@
 /** An outline made of clicks. Between two of them it follows the edges in the image. */
-import { distanceInView } from '#shared/geometry/view-place.ts'
 import type { Point2, Polygon } from '#shared/lesions/volume-records.ts'
 import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { findEdges, type EdgeFinder, type GreyImage } from '../../../workers/lesions/drawing/edge-path.ts'
 import { imageValues, stackView } from '../../imaging/index.ts'
 import { editLesion, withRegion } from '../measured/edit-lesion.ts'
+import { distanceOnScreen } from './distance-on-screen.ts'
 import { dot, openPath } from './lesion-shapes.ts'
 import type { Place } from './place.ts'
 import type { Target, Work } from './work.ts'
@@ -28,11 +28,6 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
   const lookFrom = (point: Point2) => {
     finder = grey && findEdges(grey, point)
   }
-  /** True if the two points are less than `px` apart on screen. */
-  const areWithin = (px: number, ...points: readonly [Point2, Point2]) => {
-    const [one, other] = points.map((point) => stackView(cell.viewportId)?.placeOfPixel(...point))
-    return one !== undefined && other !== undefined && distanceInView(one, other) < px
-  }
   const close = () => {
     const outline = [...way, ...wayTo(way[0]!)]
     editLesion(cell, lesionId, (drawing) => withRegion(drawing, uid, withPolygon(drawing.regions.get(uid), outline, 'add', image)))
@@ -54,9 +49,9 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
       live = place ? wayTo(place.at) : []
     },
     press({ at }, time) {
-      const isDouble = time - last.time < DOUBLE_CLICK_MS && areWithin(DOUBLE_CLICK_PX, at, last.at)
+      const isDouble = time - last.time < DOUBLE_CLICK_MS && distanceOnScreen(cell, at, last.at) < DOUBLE_CLICK_PX
       last = { at, time }
-      if (isDouble || areWithin(CLOSE_PX, at, way[0]!)) {
+      if (isDouble || distanceOnScreen(cell, at, way[0]!) < CLOSE_PX) {
         close()
         return true
       }

@@ -202,6 +202,15 @@ test('a line goes from press to release or from click to click, then comes the o
   expect(drawing().lines.a).toMatchObject({ from: [20, 30], to: [60, 30] })
 })
 
+test.each([[12, 'draws the other one'], [40, 'moves it']])('at the end of a diameter of %i px, the pen %s', (length) => {
+  take({ draws: 'a' })
+  drag([[10, 10], [10 + length, 10]])
+  element.takes = 'a-to'
+  drag([[10 + length, 10], [12 + length, 15], [12 + length, 20]])
+  const isMoved = length === 40
+  expect(drawing().lines).toMatchObject({ a: { to: isMoved ? [12 + length, 20] : [10 + length, 10] }, ...(!isMoved && { b: { from: [10 + length, 10] } }) })
+})
+
 test('the pen stays in hand for the next lesion that is outlined slice by slice, where it adds again, and for no other', () => {
   const { activeId } = cell.lesions.getState()
   cell.lesions.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, 'slice')))
