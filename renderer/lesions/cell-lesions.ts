@@ -1,14 +1,17 @@
 import { FIRST_HAND, type Hand } from './hand.ts'
 import { initialLesionList, type LesionList } from './lesion-list.ts'
 import { NOTHING_DRAWN } from './lesion.ts'
+import { NONE_SHOWN, type ShownSaved } from './shown-saved.ts'
 
 /** The lesions of one cell, and the settings of the tools that draw them. */
 export type CellLesions = LesionList & {
   readonly hand: Hand
+  /** Lesions that are open in the cell are drawn in any case. */
+  readonly shownSaved: ShownSaved
 }
 
 /** The lesions of a cell in which nothing is drawn yet. */
-export const newCellLesions = (viewportId: string): CellLesions => ({ ...initialLesionList(viewportId), hand: FIRST_HAND })
+export const newCellLesions = (viewportId: string): CellLesions => ({ ...initialLesionList(viewportId), hand: FIRST_HAND, shownSaved: NONE_SHOWN })
 
 /**
  * The lesions that are to grow from a seed and have not yet. While the user looks at another phase or series, they wait with all that he

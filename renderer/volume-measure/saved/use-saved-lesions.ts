@@ -1,14 +1,13 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import type { Lesion } from '../../lesions/index.ts'
+import { isSavedShown, withSavedShown, type Lesion, type ShownSaved } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { penIn } from '../draw/pen.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
 import { bringIntoSight, placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
-import { isShown, NONE_SHOWN, toggled } from './shown-saved.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
@@ -28,7 +27,8 @@ export function useSavedLesions(panel: Panel) {
   const { state } = resultsOfStudy(studyInstanceUID)
   const { results } = useStore(state)
   const [isListOpen, setListOpen] = useSavedPanelOwner(cell.viewportId)
-  const [shown, setShown] = useState(NONE_SHOWN)
+  const shown = useLesions(({ shownSaved }) => shownSaved)
+  const setShown = (shownSaved: ShownSaved) => cell.lesions.setState({ shownSaved })
   const openIds = useLesions(({ lesions }) => lesions.flatMap(({ drawing, saved }) => (saved && !isEmpty(drawing) ? saved.record.id : [])).join(' '))
   const hiddenIds = useLesions(({ lesions }) => lesions.flatMap(({ isHidden, saved }) => (saved && isHidden ? saved.record.id : [])).join(' '))
   useEffect(() => {
@@ -45,23 +45,23 @@ export function useSavedLesions(panel: Panel) {
   )
   const isOpenHere = (id: string) => openIds.split(' ').includes(id)
   const onImage = useMemo(
-    () => showable.filter(({ id }) => isShown(shown, id) && !openIds.split(' ').includes(id)),
+    () => showable.filter(({ id }) => isSavedShown(shown, id) && !openIds.split(' ').includes(id)),
     [showable, shown, openIds],
   )
   /** Lesions that are open in the cell are drawn until the user hides them, and all others only if he wants to see them. */
-  const isVisible = ({ id }: VolumeResultRecord) => (isOpenHere(id) ? !hiddenIds.split(' ').includes(id) : isShown(shown, id))
+  const isVisible = ({ id }: VolumeResultRecord) => (isOpenHere(id) ? !hiddenIds.split(' ').includes(id) : isSavedShown(shown, id))
   const hideOpen = (isHidden: boolean, isMeant: (lesion: Lesion) => boolean) => cell.lesions.setState((list) => ({
     lesions: list.lesions.map((lesion) => (lesion.saved && isMeant(lesion) ? { ...lesion, isHidden } : lesion)),
   }))
   const toggle = (record: VolumeResultRecord) => {
     // An open lesion is drawn before anybody has chosen its row, but may lie on other slices: the first press leads there.
-    const isShownNext = !isVisible(record) || !isShown(shown, record.id)
+    const isShownNext = !isVisible(record) || !isSavedShown(shown, record.id)
     if (isOpenHere(record.id)) hideOpen(!isShownNext, ({ saved }) => saved!.record.id === record.id)
-    if (isShown(shown, record.id) !== isShownNext) setShown(toggled(shown, record.id, results.map(({ id }) => id)))
+    setShown(withSavedShown(shown, record.id, isShownNext))
     if (isShownNext) void goTo(record)
   }
   const showAll = (all: boolean) => {
-    setShown({ all, ids: new Set() })
+    setShown({ all, except: new Set() })
     // Nobody can draw on a lesion that he does not see.
     const drawnOn = penIn(cell) ? cell.lesions.getState().activeId : undefined
     hideOpen(!all, ({ id }) => all || id !== drawnOn)

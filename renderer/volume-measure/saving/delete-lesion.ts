@@ -1,5 +1,5 @@
 import { cellView } from '../../imaging/index.ts'
-import { NOTHING_DRAWN, putBackLesion, removeLesion } from '../../lesions/index.ts'
+import { NOTHING_DRAWN, putBackLesion, removeLesion, withSavedShown } from '../../lesions/index.ts'
 import { allCells } from '../../session/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
 import { leadToChange } from '../measured/lead-to-change.ts'
@@ -14,7 +14,11 @@ export function deleteLesion({ viewportId, lesions }: Pick<MeasuredCell, 'viewpo
     const before = lesions.getState().lesions
     const at = before.findIndex((each) => each.id === id)
     const lesion = before[at]
-    lesions.setState((list) => removeLesion(list, id))
+    lesions.setState((list) => ({
+      ...removeLesion(list, id),
+      // Or the saved lesion would still be on the image, as if nothing had happened.
+      ...(lesion?.saved && { shownSaved: withSavedShown(list.shownSaved, lesion.saved.record.id, false) }),
+    }))
     return () => {
       if (lesion) {
         lesions.setState((list) => putBackLesion(list, lesion, at))
