@@ -1,8 +1,9 @@
 /** Applies the chosen method to the active lesion, or begins a new one. */
 import { reportUsage } from '../../analytics/index.ts'
-import { beginNewLesion, ownColor } from '../cards/new-lesion.ts'
+import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
-import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { measuredIn, measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { ownColor } from '../results/own-color.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
 type MethodState = 'start' | 'continue' | 'startNew'
@@ -21,7 +22,8 @@ export function chooseMethod(cell: MeasuredCell, method: Method): void {
   const state = methodState(active, method)
   if (state === 'startNew') beginNewLesion(cell, method)
   else {
-    const color = state === 'start' ? ownColor(cell, active.id) : active.color
+    // When the cell began its first lesion, it did not know the saved ones yet.
+    const color = state === 'start' ? ownColor(measuredIn(cell), active.id) : active.color
     cell.lesions.setState((now) => changeLesion(now, active.id, (lesion) => ({ ...chooseLesionMethod(lesion, method), color })))
   }
   const { modality } = measuredSeriesOf(cell.listed.getState())

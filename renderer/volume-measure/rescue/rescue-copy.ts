@@ -1,10 +1,11 @@
 /** Converts an unsaved lesion to a record that can be stored, and back. */
 import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { quickOutlinesOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
-import { changeLesion, freeColor, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
+import { changeLesion, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
+import { ownColor } from '../results/own-color.ts'
 import { drawingOfSaved, isSameDrawing, savedLines } from '../results/saved-drawing.ts'
 import { namesImages } from '../results/saved-images.ts'
 import { putInList } from '../saving/open-saved.ts'
@@ -69,6 +70,6 @@ export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: 
     }
   } else if (record.createdAt === copy.createdAt) change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
   // The saved lesion has been changed elsewhere since. Each version has slices that the other one lacks.
-  else change({ saved: null, recordId: crypto.randomUUID(), color: freeColor([...measured.lesions, ...stored].map((each) => each.color)) })
+  else change({ saved: null, recordId: crypto.randomUUID(), color: ownColor(measured, id) })
   return true
 }

@@ -3,9 +3,10 @@
  * which version stays, since each has slices that the other one lacks.
  */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { changeLesion, freeColor, type Lesion } from '../../lesions/index.ts'
+import { changeLesion, type Lesion } from '../../lesions/index.ts'
 import { editLesion } from '../measured/edit-lesion.ts'
 import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { ownColor } from '../results/own-color.ts'
 import { drawingOfSaved, interpolatedWhenSaved } from '../results/saved-drawing.ts'
 import { savedOf } from '../results/study-results.ts'
 import { saveLesions } from './save-lesions.ts'
@@ -29,8 +30,7 @@ function accept(cell: MeasuredCell, lesionId: string, record: VolumeResultRecord
 
 /** Makes the user's version a lesion of its own, which gets a name and a colour that no other has. */
 function separate(cell: MeasuredCell, lesionId: string): void {
-  const { lesions, series } = measuredIn(cell)
-  const color = freeColor([...lesions, ...savedOf(series)].map((each) => each.color))
+  const color = ownColor(measuredIn(cell), lesionId)
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, recordId: crypto.randomUUID(), color, saved: null })))
 }
 

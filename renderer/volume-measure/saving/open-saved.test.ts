@@ -63,7 +63,7 @@ test.each<[string, LesionDrawing, LesionDrawing, boolean]>([
     filePath: `s${slice}`, sopInstanceUID: `s${slice}`, hasPixelData: true, rows: 64, columns: 64, imagePositionPatient: [0, 0, slice], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
   })))
   const [lesion] = series.lesions.getState().lesions
-  const opened: Lesion = { ...lesion!, recordId: later.id, drawing, saved: { record: later, drawing } }
+  const opened: Lesion = { ...lesion!, recordId: later.id, color: later.color, drawing, saved: { record: later, drawing } }
   const show = (change: Partial<Lesion>) => {
     series.lesions.setState(({ lesions: [now] }) => ({ lesions: [{ ...now!, ...change }] }))
     followSaved(series)
@@ -71,7 +71,7 @@ test.each<[string, LesionDrawing, LesionDrawing, boolean]>([
   }
   show(opened)
   const now = show({ drawing: drawn })
-  expect([now.saved !== null, now.recordId === later.id]).toEqual([replaces, replaces])
+  expect([now.saved !== null, now.recordId === later.id, now.color === later.color]).toEqual([replaces, replaces, replaces])
   // Undo brings the saved lesion back.
   expect(show({ drawing })).toEqual({ ...opened, former: undefined })
 })

@@ -6,6 +6,7 @@ import { activateLesion, addLesion, changeLesion, newLesionId, type Lesion, type
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 import { finishedWizard } from '../measured/threshold-params.ts'
+import { ownColor } from '../results/own-color.ts'
 import { drawingOfSaved, interpolatedWhenSaved } from '../results/saved-drawing.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { isSameLesion } from './same-lesion.ts'
@@ -64,11 +65,12 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
 }
 
 /** What changes of a lesion once its drawing shows another one than it was saved with, or shows that again. */
-function parted({ drawing, saved, former }: Lesion, { lesions, stack }: Measured, results: readonly VolumeResultRecord[]): Partial<Lesion> | undefined {
-  if (saved) return isSameLesion(drawing, saved.drawing, stack) ? undefined : { recordId: crypto.randomUUID(), saved: null, former: saved }
+function parted({ id: lesionId, drawing, saved, former }: Lesion, cell: Measured, results: readonly VolumeResultRecord[]): Partial<Lesion> | undefined {
+  const { lesions, stack } = cell
+  if (saved) return isSameLesion(drawing, saved.drawing, stack) ? undefined : { recordId: crypto.randomUUID(), color: ownColor(cell, lesionId), saved: null, former: saved }
   // The saved lesion may have been deleted since, or opened beside this one.
   const isFree = former && results.some(({ id }) => id === former.record.id) && lesions.every((other) => other.saved?.record.id !== former.record.id)
-  return isFree && isSameLesion(drawing, former.drawing, stack) ? { recordId: former.record.id, saved: former, former: undefined } : undefined
+  return isFree && isSameLesion(drawing, former.drawing, stack) ? { recordId: former.record.id, color: former.record.color, saved: former, former: undefined } : undefined
 }
 
 /**

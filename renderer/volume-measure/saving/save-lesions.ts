@@ -3,14 +3,14 @@ import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord, VolumeStoreError, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
-import { changeLesion, freeColor, type Lesion } from '../../lesions/index.ts'
+import { changeLesion, type Lesion } from '../../lesions/index.ts'
 import { wholeSeries } from '../../session/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { versionOf } from '../results/held-lesions.ts'
 import type { ResultsList } from '../results/results-list.ts'
-import { resultsOfStudy, savedOf } from '../results/study-results.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, saveNameOf } from './build-record.ts'
 import { methodOf, newerVersion, whyNotSavable } from './unsaved.ts'
@@ -67,10 +67,8 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
   const results = resultsOfStudy(state.series.studyInstanceUID)
   const taken = results.state.getState().results.map(({ name }) => name)
   const drafts: Draft[] = []
-  for (const drawn of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
-    if (whyNotSavable(drawn, state.stack)) continue
-    // Beside the saved lesion that was drawn here before, this one needs a colour of its own.
-    const lesion = drawn.former ? { ...drawn, color: freeColor([...state.lesions, ...savedOf(state.series)].map(({ color }) => color)) } : drawn
+  for (const lesion of state.lesions.filter(({ id }) => lesionIds.includes(id))) {
+    if (whyNotSavable(lesion, state.stack)) continue
     // The others are saved all the same.
     const record = await buildLesionRecord(lesion, state, saveNameOf(lesion, taken, state.lesions)).catch((error: unknown) => noteFailed([lesion.id], error))
     if (!record) continue
