@@ -7,7 +7,7 @@ const SIZE = { width: 60, height: 20 }
 const text = (id: string, more: Partial<Text> = {}): Text => ({ id, inLines: () => ({ lines: [id], size: SIZE }), ...more })
 
 const sceneOf = (drawings: Readonly<Record<string, Drawn>>, more: Partial<Scene> = {}): Scene => ({
-  cell: { width: 800, height: 600 }, rooms: [{ x: 0, y: 0, width: 800, height: 600 }], covers: [], panels: [], drawings: new Map(Object.entries(drawings)), ...more,
+  cell: { width: 800, height: 600 }, rooms: [{ x: 0, y: 0, width: 800, height: 600 }], covers: [], panels: [], folding: [], drawings: new Map(Object.entries(drawings)), ...more,
 })
 
 /** Where the texts stand, by the ids of their drawings. */
@@ -30,6 +30,12 @@ test.each<readonly [string, Drawn, Partial<Scene>]>([
   ['all but beside the view', upright(300, -200, 5), {}],
 ])('a drawing %s has no text there, also if the user had moved it', (_, drawn, more) => {
   expect(places(sceneOf({ a: drawn }, more), [text('a', { wanted: [500, 300] })])).toEqual({})
+})
+
+test('under a panel that is folded stand only the texts of what is drawn there', () => {
+  const folding = [{ x: 305, y: 50, width: 200, height: 400 }]
+  expect(places(sceneOf({ beside: upright(300), beneath: upright(400) }, { folding }), [text('beside'), text('beneath')]))
+    .toEqual({ beside: [232, 190, false], beneath: [408, 190, false] })
 })
 
 test('a text that the user has moved comes back when its place lies outside', () => {

@@ -44,6 +44,8 @@ export type Scene = {
   readonly covers: readonly Box[]
   /** What lies under these covers cannot be seen at all. */
   readonly panels: readonly Box[]
+  /** Panels that are folded while the pointer is on the image. Only what is drawn beneath them has its text there. */
+  readonly folding: readonly Box[]
   /** By their ids. */
   readonly drawings: ReadonlyMap<string, Drawn>
 }
@@ -76,7 +78,7 @@ const withGap = ({ x, y, width, height }: Box): Box =>
  * while the user draws, a drawing in hand and the others do not make way for each other until it is finished.
  */
 export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly Asked[], kept: (text: Asked) => PlacedText | undefined = () => undefined): Arrangement<Asked> {
-  const { rooms, covers, panels, drawings } = scene
+  const { rooms, panels, folding, drawings } = scene
   const cell = { x: 0, y: 0, ...scene.cell }
   const seen = new Map([...drawings].map(([id, { lines }]) => [id, linesInSight(lines, cell, panels)]))
   const inHand = new Set(asked.filter(({ isInHand }) => isInHand).map(({ id }) => id))
@@ -85,10 +87,12 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   let [isCramped, isShort] = [false, false]
 
   const linesBeside = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
-  const aroundOf = ({ id, keepsOff = [], isInHand }: Text): Surroundings => {
+  const coversOf = ({ id }: Text) => (linesInSight(seen.get(id) ?? [], cell, folding).length > 0 ? [...scene.covers, ...folding] : scene.covers)
+  const aroundOf = (text: Text): Surroundings => {
+    const { id, keepsOff = [], isInHand } = text
     const others = isInHand ? [] : [...drawings.keys()].filter((other) => other !== id && !inHand.has(other))
     return {
-      covers: [...covers, ...keepsOff],
+      covers: [...coversOf(text), ...keepsOff],
       texts,
       drawings: others.map((other) => seen.get(other)!).filter(({ length }) => length > 0),
       regions: others.flatMap((other) => drawings.get(other)!.regions),
@@ -103,11 +107,12 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     texts.push(withGap(box))
   }
   /** Where the user has put the text, or as near to it as one can read it. */
-  const chosenFor = ({ corner, wanted, inLines }: Text) => {
+  const chosenFor = (text: Text) => {
+    const { corner, wanted, inLines } = text
     const { size } = inLines(Infinity)
     const place = corner ? { x: corner[0], y: corner[1], ...size } : wanted && boxAt(wanted, size)
     // After zooming in, that may lie outside while the drawing is still in sight.
-    return place && overlap(place, cell) ? placeNear(place, rooms[0]!, covers) : undefined
+    return place && overlap(place, cell) ? placeNear(place, rooms[0]!, coversOf(text)) : undefined
   }
   const find = (text: Asked) => {
     const owner = { lines: linesBeside(text)!, ...(text.at && isInside(text.at, cell) && { at: text.at }) }
@@ -120,14 +125,14 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     isShort = true
   }
 
-  const isReadable = (box: Box) => rooms.some((room) => isInside(box, room)) && !covers.some((other) => overlap(other, box))
+  const isReadable = (text: Text, box: Box) => rooms.some((room) => isInside(box, room)) && !coversOf(text).some((other) => overlap(other, box))
   // The text of what is in hand makes way for all others.
   const inOrder = asked.filter((text) => text.corner ?? linesBeside(text)).toSorted((a, b) => Number(inHand.has(a.id)) - Number(inHand.has(b.id)))
   for (const text of inOrder) {
     const chosen = chosenFor(text)
     const before = chosen ? undefined : kept(text)
     if (chosen) put(text, Infinity, chosen)
-    else if (before && isReadable(before.box)) put(text, before.widest, before.box)
+    else if (before && isReadable(text, before.box)) put(text, before.widest, before.box)
   }
   for (const text of inOrder) if (!text.corner && !placed.has(text)) find(text)
   return { placed, isCramped, isShort }

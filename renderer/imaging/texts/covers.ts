@@ -18,11 +18,14 @@ function boxesIn(cell: HTMLElement, selector: string): readonly (readonly [Box, 
   })
 }
 
+const COVERS = '[data-on-image]:not([data-on-image="folding"])'
+
 /**
  * An element with the attribute `data-on-image` covers what is beneath it. With the value "panel" it lets nothing through, and with
  * "column" it covers all above and below, too. With "saved" it belongs to the image, and covers it in pictures as well.
+ * "folding" is the whole of a panel of which only some is on the image most of the time.
  */
-export const coversIn = (cell: HTMLElement, selector = '[data-on-image]'): readonly Box[] => boxesIn(cell, selector).map(([{ x, y, width, height }, { dataset }]) => {
+export const coversIn = (cell: HTMLElement, selector = COVERS): readonly Box[] => boxesIn(cell, selector).map(([{ x, y, width, height }, { dataset }]) => {
   const across = { x: x - AROUND_PX, width: width + 2 * AROUND_PX }
   return dataset.onImage === 'column' ? { ...across, y: 0, height: cell.clientHeight } : { ...across, y: y - AROUND_PX, height: height + 2 * AROUND_PX }
 })
@@ -38,13 +41,18 @@ export function panelsOn(viewportId: string): readonly Box[] {
   return cell ? boxesIn(cell, '[data-on-image="column"], [data-on-image="panel"]').map(([box]) => box) : []
 }
 
+export function foldingOn(viewportId: string): readonly Box[] {
+  const cell = cells.get(viewportId)
+  return cell ? boxesIn(cell, '[data-on-image="folding"]').map(([box]) => box) : []
+}
+
 /** Keeps the texts of drawings off all that lies on the image, also when that moves or grows. Answers the function that ends it. */
 export function keepTextsUncovered(viewportId: string, cell: HTMLElement): () => void {
   cells.set(viewportId, cell)
   let before = ''
   const changes = new MutationObserver(() => {
     if (annotationsOfViewport(viewportId).length === 0) return
-    const now = JSON.stringify(coversOn(viewportId))
+    const now = JSON.stringify([coversOn(viewportId), foldingOn(viewportId)])
     if (now !== before) redrawAnnotations(viewportId)
     before = now
   })

@@ -5,7 +5,7 @@ import type { Line } from '#shared/geometry/clip-line.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { arrangeTexts, type PlacedText, type Scene, type Text } from './arrange-texts.ts'
-import { coversOn, panelsOn } from './covers.ts'
+import { coversOn, foldingOn, panelsOn } from './covers.ts'
 import type { Drawn } from './drawn-lines.ts'
 import { drawingsOn, type Viewport } from './lines-on-screen.ts'
 import { linesOf, sizeOfLines } from './text-lines.ts'
@@ -121,8 +121,8 @@ export function keepTextsStill(): void {
 function arrangeOnScreen(scene: Scene, asked: readonly AskedText[], element: Element): ReadonlyMap<SizedText, PlacedText> {
   const texts = asked.map((text) => sized(text, scene.rooms[0]!.width))
   const before = shown.get(element)
-  const { cell, covers, panels, drawings } = scene
-  const now = JSON.stringify([cell, covers, panels, [...drawings], texts])
+  const { cell, covers, panels, folding, drawings } = scene
+  const now = JSON.stringify([cell, covers, panels, folding, [...drawings], texts])
   const isHeld = isPressed || state.isInteractingWithTool
   const kept = ({ id }: SizedText) => (before && (isHeld || before.scene === now) ? keptText(before, id, drawings.get(id)) : undefined)
   const { placed } = arrangeTexts(scene, texts, kept)
@@ -157,6 +157,7 @@ function writeAll(svg: Types.SVGDrawingHelper, viewport: Viewport, asked: readon
     rooms: roomsIn(element),
     covers: picture?.covers ? [...picture.covers, ...coversOn(viewportId, '[data-on-image="saved"]')] : coversOn(viewportId),
     panels: picture ? [] : panelsOn(viewportId),
+    folding: picture ? [] : foldingOn(viewportId),
     drawings: new Map([...drawn.map((each) => [each.id, each] as const), ...drawingsOn(viewport, picture?.tools)]),
   }
   const placed = picture ? arrangeInPicture(scene, texts, picture.textPx) : arrangeOnScreen(scene, texts, element)

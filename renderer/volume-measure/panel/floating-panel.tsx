@@ -51,7 +51,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
     '--scale': size.scale,
   } as CSSProperties
   return (
-    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" style={style}
+    <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" data-on-image="folding" style={style}
       data-covers={place.x === 0 && place.y === 0 ? 'top-right' : undefined}
       className={`${styles.float} ${method ? styles.folding : ''}`}
     >

@@ -36,7 +36,7 @@ export function SavedLesionsPanel({ isVisible, onToggle, onShowAll, onEdit, onSh
   const has3d = rows.some(({ record, state }) => state.canShow && record.outlines.length > 0)
   const areAllVisible = canShowAny && rows.every(({ record, state }) => !state.canShow || isVisible(record))
   return (
-    <aside role="dialog" aria-label={t('savedPanel.title')} className={styles.panel}>
+    <aside role="dialog" aria-label={t('savedPanel.title')} className={styles.panel} data-on-image="panel">
       <header>
         <h2>{t('savedPanel.title')}</h2>
         <IconButton
