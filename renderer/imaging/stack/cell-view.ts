@@ -3,6 +3,7 @@
  * neighbours are the only ones that deal with the toolkit's oddities here.
  */
 import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
+import { boxAt, isInside, overlap, type Box } from '#shared/geometry/box.ts'
 import type { InstancePlane } from '#shared/geometry/planes.ts'
 import { cross, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { greyCurveOf } from '../headers/grey-curve.ts'
@@ -65,8 +66,8 @@ export type CellView = {
   range(): VoiRange | undefined
   /** Changes only what is named. A rebuilt plane is neither rotated nor mirrored. */
   present(changes: Partial<Presentation>): void
-  /** Moves the image so that what lies at this place comes to the middle of the cell, unless it is in sight already. */
-  bringIntoSight(place: CellPoint): void
+  /** Moves the image so that what lies at this place comes to the middle of the cell, unless it is well in sight already beside these panels. */
+  bringIntoSight(place: CellPoint, panels: readonly Box[]): void
   /**
    * Where in the patient that was scanned which is shown under this point of the page. Absent where the file does not say
    * how its image lies in the patient.
@@ -110,6 +111,9 @@ export function stackView(viewportId: string): StackView | undefined {
 let presented: ToolkitViewport | undefined
 
 export const isPresenting = (viewportId: string): boolean => presented?.id === viewportId
+
+/** What is nearer to the edge of the cell, or to a panel, is not well in sight. */
+const NEAR_PX = 16
 
 const CAMERA = ['rotation', 'mirrored', 'zoom', 'centre'] as const satisfies readonly (keyof Framing)[]
 
@@ -177,9 +181,11 @@ function viewOf(viewport: ToolkitViewport): StackView {
       if (CAMERA.some((name) => name in changes)) frame(viewport, { ...framingOf(viewport), ...changes })
       viewport.render()
     },
-    bringIntoSight([x, y]) {
-      const { clientWidth, clientHeight } = viewport.element
-      if (x < 0 || y < 0 || x > clientWidth || y > clientHeight) view.present({ centre: centreAt(viewport, viewport.canvasToWorld([x, y]) as Vector3) })
+    bringIntoSight(place, panels) {
+      const { clientWidth: width, clientHeight: height } = viewport.element
+      const around = boxAt(place, { width: 2 * NEAR_PX, height: 2 * NEAR_PX })
+      if (isInside(around, { x: 0, y: 0, width, height }) && !panels.some((panel) => overlap(panel, around))) return
+      view.present({ centre: centreAt(viewport, viewport.canvasToWorld(place as Types.Point2) as Vector3) })
     },
     patientPointInMiddle() {
       const { clientWidth, clientHeight } = viewport.element

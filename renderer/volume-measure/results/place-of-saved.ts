@@ -1,4 +1,5 @@
 /** Leads a cell to a saved lesion. */
+import type { Box } from '#shared/geometry/box.ts'
 import type { Polygon, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { cellView } from '../../imaging/index.ts'
 import { idsOf, stackFramesOf, type Cell, type Place } from '../../viewer/index.ts'
@@ -39,13 +40,16 @@ export function placeOfSaved(cell: Cell, record: VolumeResultRecord): Place | un
   return { point: { position: placeInPatient(axes, [x, y, index + 0.5]) } }
 }
 
-/** Brings the lesion into sight on the image that is on screen, since the user may have zoomed in elsewhere. The zoom stays. */
-export function bringIntoSight(cell: Cell, record: VolumeResultRecord): void {
+/**
+ * Brings the lesion into sight on the image that is on screen, and out from under these panels, since the user may have zoomed in
+ * elsewhere. The zoom stays.
+ */
+export function bringIntoSight(cell: Cell, record: VolumeResultRecord, panels: readonly Box[] = []): void {
   const view = cellView(cell.viewportId)
   const place = placeOfSaved(cell, record)
   const isDrawnHere = ({ sopInstanceUID }: { readonly sopInstanceUID: string }) => sopInstanceUID === imageOnScreen(cell)?.uid
   const line = record.abcLines?.find(isDrawnHere)
   const outline = line ? [line.p1, line.p2] : record.outlines.find(isDrawnHere)?.outer
   const onScreen = place && 'point' in place ? view?.placeOf(place.point.position) : outline && view?.placeOfPixel(...pointWithin(outline))
-  if (onScreen) view!.bringIntoSight(onScreen)
+  if (onScreen) view!.bringIntoSight(onScreen, panels)
 }

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { panelsOn } from '../../imaging/index.ts'
 import { isSavedShown, withSavedShown, type Lesion, type ShownSaved } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { penIn } from '../draw/pen.ts'
@@ -68,7 +69,7 @@ export function useSavedLesions(panel: Panel) {
   }
   const goTo = async (record: VolumeResultRecord) => {
     const place = placeOfSaved(cell, record)
-    if (place && (await cell.goTo(place))) bringIntoSight(cell, record)
+    if (place && (await cell.goTo(place))) bringIntoSight(cell, record, panelsOn(cell.viewportId))
   }
   const edit = (record: VolumeResultRecord) => {
     const begin = () => {
