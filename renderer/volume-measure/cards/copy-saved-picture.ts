@@ -20,11 +20,11 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
   const index = bestIndex(record, stackIn(cell).images.map(({ uid }) => uid))
   const imageId = index === undefined ? undefined : imageAt(cell, index)
   const report = { type: 'volumeMeasured', method: record.method, exportKind: 'png', modality: measuredSeriesOf(cell.listed.getState()).modality } as const
-  let look: Partial<Presentation> = {}
+  let centre: Presentation['centre'] | undefined
   try {
     const isThere = !imageId || (await inTime(cell.goTo({ imageId })))
     if (imageId && isThere) {
-      look = { centre: cellView(cell.viewportId)!.presentation().centre }
+      centre = cellView(cell.viewportId)?.presentation().centre
       bringIntoSight(cell, record)
     }
     const isCopied = isThere && (await copyPicture(cell, imageId ? { imageId } : undefined))
@@ -36,7 +36,7 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
     return false
   } finally {
     if (imageId && before && isSamePicture(cell.picture(), { imageId })) {
-      cellView(cell.viewportId)?.present(look)
+      if (centre) cellView(cell.viewportId)?.present({ centre })
       void cell.goTo(before)
     }
   }
