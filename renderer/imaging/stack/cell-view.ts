@@ -3,7 +3,7 @@
  * neighbours are the only ones that deal with the toolkit's oddities here.
  */
 import { BaseVolumeViewport, cache, Enums, triggerEvent, utilities, type Types } from '@cornerstonejs/core'
-import { boxAt, isInside, overlap, type Box } from '#shared/geometry/box.ts'
+import { boxAt, centreOf, isInside, overlap, type Box } from '#shared/geometry/box.ts'
 import type { InstancePlane } from '#shared/geometry/planes.ts'
 import { cross, minus, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 import { greyCurveOf } from '../headers/grey-curve.ts'
@@ -15,6 +15,7 @@ import { frameOfReferenceOf, placedPlaneOf } from '../headers/placed-plane.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { imageLike, placesInPatient, pointOnPlanes } from '../measure/target.ts'
 import { indexOfSlice, shownSlice, sliceThrough } from '../measure/plane-slices.ts'
+import { placeNear } from '../texts/free-places.ts'
 import { centreAt, frame, framingOf, type Framing, type ToolkitViewport } from './camera.ts'
 import { displayedGrey } from './displayed-grey.ts'
 import { isInvertedByUser, noteInvertedByUser } from './grey-tables.ts'
@@ -66,7 +67,7 @@ export type CellView = {
   range(): VoiRange | undefined
   /** Changes only what is named. A rebuilt plane is neither rotated nor mirrored. */
   present(changes: Partial<Presentation>): void
-  /** Moves the image so that what lies at this place comes to the middle of the cell, unless it is well in sight already beside these panels. */
+  /** Moves the image so that what lies at this place comes near the middle of the cell, beside these panels, unless it is well in sight already. */
   bringIntoSight(place: CellPoint, panels: readonly Box[]): void
   /**
    * Where in the patient that was scanned which is shown under this point of the page. Absent where the file does not say
@@ -112,8 +113,8 @@ let presented: ToolkitViewport | undefined
 
 export const isPresenting = (viewportId: string): boolean => presented?.id === viewportId
 
-/** What is nearer to the edge of the cell, or to a panel, is not well in sight. */
-const NEAR_PX = 16
+/** What is well in sight has so much room around it, in px. */
+const IN_SIGHT = { width: 80, height: 80 }
 
 const CAMERA = ['rotation', 'mirrored', 'zoom', 'centre'] as const satisfies readonly (keyof Framing)[]
 
@@ -183,9 +184,13 @@ function viewOf(viewport: ToolkitViewport): StackView {
     },
     bringIntoSight(place, panels) {
       const { clientWidth: width, clientHeight: height } = viewport.element
-      const around = boxAt(place, { width: 2 * NEAR_PX, height: 2 * NEAR_PX })
-      if (isInside(around, { x: 0, y: 0, width, height }) && !panels.some((panel) => overlap(panel, around))) return
-      view.present({ centre: centreAt(viewport, viewport.canvasToWorld(place as Types.Point2) as Vector3) })
+      const cell = { x: 0, y: 0, width, height }
+      const now = boxAt(place, IN_SIGHT)
+      if (isInside(now, cell) && !panels.some((panel) => overlap(panel, now))) return
+      const middle = boxAt(centreOf(cell), IN_SIGHT)
+      const then = placeNear(middle, cell, panels) ?? middle
+      const inMiddle: Types.Point2 = [place[0] + middle.x - then.x, place[1] + middle.y - then.y]
+      view.present({ centre: centreAt(viewport, viewport.canvasToWorld(inMiddle) as Vector3) })
     },
     patientPointInMiddle() {
       const { clientWidth, clientHeight } = viewport.element
