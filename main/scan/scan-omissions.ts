@@ -41,6 +41,8 @@ export function createOmissionList(): OmissionList {
   /** Links, archives and empty files: whether the user misses them depends on what else the scan has found. */
   const doubtful = new Map<string, FileRefusal['reason']>()
   const seriesOfRefused = new Map<string, string>()
+  /** Folders with the directory of a disc. An archive beside it is part of the disc's own programs. */
+  const discs = new Set<string>()
   const lost = new Set<string>()
   const cut = new Set<string>()
   let unreadableFolders = 0
@@ -49,7 +51,7 @@ export function createOmissionList(): OmissionList {
   return {
     refuse(filePath, reason, seriesInstanceUID) {
       // The directory of a disc holds no image, even if it is damaged.
-      if (/^dicomdir$/i.test(path.basename(filePath))) return
+      if (/^dicomdir$/i.test(path.basename(filePath))) return void discs.add(path.dirname(filePath))
       if (reason === 'notDicom' && /\.zip$/i.test(filePath)) return void doubtful.set(filePath, 'archive')
       if (reason === 'directory' || (reason === 'notDicom' && !isNamedImage(filePath))) return
       const list = reason === 'empty' && !isNamedImage(filePath) ? doubtful : refused
@@ -71,7 +73,7 @@ export function createOmissionList(): OmissionList {
     stopAt: (limit) => void (fileLimit = limit),
     summary(records) {
       const listed = refused.size + doubtful.size + lost.size > 0 ? [...records] : []
-      const missed = doubtful.size > 0 ? amongImages(refusalsOf(doubtful), listed) : []
+      const missed = doubtful.size > 0 ? amongImages(refusalsOf(doubtful), listed, discs) : []
       const all = [...refusalsOf(refused), ...missed]
       const beside = all.filter(({ filePath, reason }) => !seriesOfRefused.has(filePath) && !IN_NO_OTHER_SERIES.has(reason))
       const known = all.flatMap(({ filePath }) => seriesOfRefused.get(filePath) ?? [])
@@ -109,11 +111,14 @@ function seriesWithin(listed: readonly InstanceRecord[], folders: ReadonlySet<st
  * may also be another patient's, beside the folders of those who are unpacked already. When the scan has found no images at all, its
  * links and archives may lead to them.
  */
-function amongImages(doubtful: readonly FileRefusal[], listed: readonly InstanceRecord[]): readonly FileRefusal[] {
+function amongImages(doubtful: readonly FileRefusal[], listed: readonly InstanceRecord[], discs: ReadonlySet<string>): readonly FileRefusal[] {
   const folders = new Set(listed.map(({ filePath }) => path.dirname(filePath)))
   if (folders.size === 0) return doubtful.filter(({ reason }) => reason !== 'empty')
   const above = new Set<string>()
   for (const folder of folders) for (let each = folder; !above.has(each); each = path.dirname(each)) above.add(each)
-  const isAmong = ({ filePath, reason }: FileRefusal) => (reason === 'archive' ? above : folders).has(path.dirname(filePath))
-  return doubtful.filter((file) => isAmong(file) && !path.basename(file.filePath).startsWith('.'))
+  return doubtful.filter(({ filePath, reason }) => {
+    const folder = path.dirname(filePath)
+    const isAmong = reason === 'archive' ? above.has(folder) && !discs.has(folder) : folders.has(folder)
+    return isAmong && !path.basename(filePath).startsWith('.')
+  })
 }
