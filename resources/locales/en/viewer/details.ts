@@ -34,7 +34,7 @@ export const details = {
   wlInvalid: 'Enter a valid window level (WL).',
   wwInvalid: 'Window width (WW) must be greater than 0.',
   patientOnViewport: 'Show patient info on image',
-  patientOnViewportHint: 'When on, shows name, ID, date, and study description at the top-left. Off by default for privacy.',
+  patientOnViewportHint: 'When on, shows name, ID, date, and study description at the top of the image. Off by default for privacy.',
   fileOverlays: 'Scanner graphic layer (DICOM 60xx)',
   fileOverlaysHint: 'A separate graphics layer some modalities embed (markers, lines, mammography dots). Not patient name or series text; most CT/MR/CD files have no such layer — toggling may have no visible effect.',
   scaleOverlay: 'Scale bar (mm)',

@@ -3,7 +3,7 @@ export const leave = {
   message: 'Şimdi ayrılırsanız şunlar kaybolur:',
   besideLesions: 'Şunlar kaydedilemez ve her durumda kaybolur:',
   keepDrawings: 'Çizimler saklanmaz. Kaybolmamaları için önce çizimlerin göründüğü bir resim kaydedin.',
-  keepLabels: 'Çizimler saklanmaz. Kaybolmamaları için önce “Dışa aktar” ile bir resim kaydedin. Anlık görüntülere ve kopyalara oklar ve yazılar alınmaz.',
+  keepLabels: 'Çizimler saklanmaz. Kaybolmamaları için önce “Dışa aktar” ile bir resim kaydedin. Ekran görüntülerine ve kopyalara oklar ve yazılar alınmaz.',
   dontAskAgain: 'Çizimler için bir daha sorma',
   stay: 'Burada kal',
   leave: 'Yine de ayrıl',

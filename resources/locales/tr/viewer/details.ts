@@ -34,7 +34,7 @@ export const details = {
   wlInvalid: 'Geçerli bir pencere seviyesi (PS) girin.',
   wwInvalid: "Pencere genişliği (PG) 0'dan büyük olmalıdır.",
   patientOnViewport: 'Hasta bilgisini görüntüde göster',
-  patientOnViewportHint: 'Açıkken ad, kimlik, tarih ve tetkik açıklaması sol üstte görünür. Gizlilik için başlangıçta kapalıdır.',
+  patientOnViewportHint: 'Açıkken ad, kimlik, tarih ve tetkik açıklaması görüntünün üst kısmında görünür. Gizlilik için varsayılan olarak kapalıdır.',
   fileOverlays: 'Cihazın grafik katmanı (DICOM 60xx)',
   fileOverlaysHint: 'Bazı cihazların görüntüye eklediği ayrı grafik katmanı (işaretler, çizgiler, mamografi noktaları). Hasta adı veya seri yazısı değildir; BT, MR ve CD dosyalarının çoğunda bulunmaz — açıp kapatmak bir şey değiştirmeyebilir.',
   scaleOverlay: 'Ölçek çubuğu (mm)',

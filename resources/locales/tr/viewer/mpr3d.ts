@@ -170,7 +170,7 @@ export const mpr3d = {
     saveFailed: '3B görüntü kaydedilemedi',
     copied: '3B görüntü kopyalandı',
     copyFailed: '3B görüntü kopyalanamadı',
-    faceWarningTitle: 'Yüz tanınabilir olabilir',
+    faceWarningTitle: 'Yüz tanınabilir',
     faceWarningText:
       'Bu 3B MR görüntüsü, hastanın yüzünü kimliği anlaşılacak kadar açık gösterebilir. Yalnızca gerektiğinde ve yalnızca görmesi gereken kişilerle paylaşın.',
     continue: 'Devam et',

@@ -320,7 +320,7 @@ export const volumeMeasure = {
       rough: 'Kalın kesitler: hacim kaba bir tahmin olur',
     },
     gradeShort: { good: 'İyi', estimate: 'Tahmin', rough: 'Kaba' },
-    seriesGrade: { good: 'Seri uygun', estimate: 'Yalnızca tahmin', rough: 'Yalnızca kaba' },
+    seriesGrade: { good: 'Seri uygun', estimate: 'Yalnızca tahmin', rough: 'Yalnızca kaba tahmin' },
     delta: 'Δ {{spacing}} mm',
     chip: '{{grade}} · {{spacing}} mm',
     detail: 'Kesit aralığı {{spacing}} mm · dosyadaki kalınlık {{thickness}} mm',
