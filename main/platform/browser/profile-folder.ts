@@ -48,7 +48,8 @@ async function keepNoHistory(folder: string): Promise<void> {
   const profile = path.join(folder, 'Default')
   const file = path.join(profile, 'Preferences')
   try {
-    const settings = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'))
+    // Settings that were damaged, as by a power cut, are lost to the browser, too.
+    const settings = await readFile(file, 'utf8').then(JSON.parse).catch(() => ({}))
     if (settings.history?.saving_disabled) return
     await mkdir(profile, OWN_FOLDER)
     for (const name of HISTORY) await rm(path.join(profile, name), { force: true })
