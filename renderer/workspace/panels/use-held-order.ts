@@ -15,5 +15,7 @@ export function useHeldOrder<List>(now: List, hold: (shown: List, now: List) => 
   const [isHeld, setHeld] = useState(false)
   const [{ known, shown }, setList] = useState({ known: now, shown: now })
   if (known !== now || (shown !== now && !isHeld)) setList({ known: now, shown: isHeld ? hold(shown, now) : now })
-  return { shown, onPointer: { onPointerMove: () => setHeld(true), onPointerLeave: () => setHeld(false) } }
+  const holdStill = () => setHeld(true)
+  // A finger that taps never moves.
+  return { shown, onPointer: { onPointerMove: holdStill, onPointerDown: holdStill, onPointerLeave: () => setHeld(false) } }
 }

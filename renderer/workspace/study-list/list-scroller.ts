@@ -94,7 +94,7 @@ export function createListScroller(): ListScroller {
       observer.observe(element)
       element.addEventListener('scroll', noteScrolled, options)
       // A list that opens under a resting pointer, as after a choice in the history, holds none of its rows: nobody aims at one yet.
-      element.addEventListener('pointermove', notePointer, options)
+      for (const type of ['pointermove', 'pointerdown'] as const) element.addEventListener(type, notePointer, options)
       element.addEventListener('pointerleave', letGo, options)
       return () => {
         observer.disconnect()
