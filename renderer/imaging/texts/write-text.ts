@@ -1,5 +1,7 @@
 /** Writes a text onto an image, with the line that leads to its drawing. The toolkit has the browser measure each text anew whenever it draws. */
 import type { Types } from '@cornerstonejs/tools'
+import type { Box } from '#shared/geometry/box.ts'
+import { pointOn, sharesWithin, type Line } from '#shared/geometry/clip-line.ts'
 import type { PlacedText } from './arrange-texts.ts'
 
 export type TextStyle = {
@@ -36,8 +38,18 @@ function wordsOf({ lines, box: { width }, towards }: PlacedText, { fontPx, weigh
   ]
 }
 
-function wayOf({ box: { x, y }, way }: PlacedText, { color, wayPx = 0 }: TextStyle): readonly SVGElement[] {
-  const line = { d: `M${way!.map(([toX, toY]) => `${toX - x} ${toY - y}`).join('L')}`, fill: 'none' }
+/** A line that touches a figure reads as its minus sign, so it ends this far beside the text, as a share of the height of its letters. */
+const GAP = 0.4
+
+/** What is drawn of the line between a text and its drawing. Of a short one half is left. Letters stand at the foot of their box, with room above them. */
+export function drawnWay(way: Line, { x, y, width, height }: Box, fontPx: number): Line {
+  const gap = GAP * fontPx
+  const [, end] = sharesWithin(way, { x: x - gap, y, width: width + 2 * gap, height: height + gap / 2 }) ?? [0, 0]
+  return [pointOn(way, Math.min(end, 0.5)), way[1]]
+}
+
+function wayOf({ box, way }: PlacedText, { fontPx, color, wayPx = 0 }: TextStyle): readonly SVGElement[] {
+  const line = { d: `M${drawnWay(way!, box, fontPx).map(([toX, toY]) => `${toX - box.x} ${toY - box.y}`).join('L')}`, fill: 'none' }
   return [
     // Without this dark line, nobody would see the other one on bone.
     element('path', { ...line, stroke: '#000000', 'stroke-width': 3, 'stroke-opacity': 0.6 }),
