@@ -6,7 +6,7 @@ import { marks, presentationState, shape } from './dicom/make-presentation.ts'
 import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { faultsOnImages } from './lying-on-image.ts'
-import { fillCells } from './open-series.ts'
+import { chooseSeries, fillCells } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** All of it is in the upper corners when the patient's lines are on. */
@@ -39,10 +39,12 @@ beforeAll(async () => {
   add('Film', 3, makeSeries({ slices: 1 }, { NumberOfFrames: 20, FrameTime: 40 }))
   const marked = { SeriesInstanceUID: '1.2.3.4', SOPInstanceUID: '1.2.3.4.1' }
   add(LONG, 4, [...makeSeries({ slices: 1 }, marked), ...makeSeries({ slices: 2 }, { SeriesInstanceUID: '1.2.3.4' })])
+  const probe = { Modality: 'US', SeriesInstanceUID: '1.2.3.5', SOPInstanceUID: '1.2.3.5.1', ImageOrientationPatient: undefined, ImagePositionPatient: undefined }
+  const [key, bad] = add('Ovary', 5, [probe, { ...probe, SOPInstanceUID: '1.2.3.5.2', InstanceNumber: 2 }])
   const keyObject = { ...PATIENT, SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 }
-  files.KO1 = makeDicom(report('Of Interest', important, keyObject))
-  files.KO2 = makeDicom(report('', rejected, { ...keyObject, InstanceNumber: 2, ConceptNameCodeSequence: [REJECTED] }))
-  files.PR = makeDicom(presentationState([marked], { ...PATIENT, ...marks([shape('POLYLINE', [2, 2, 9, 9])]) }))
+  files.KO1 = makeDicom(report('Of Interest', [...important, key!], keyObject))
+  files.KO2 = makeDicom(report('', [...rejected, bad!], { ...keyObject, InstanceNumber: 2, ConceptNameCodeSequence: [REJECTED] }))
+  files.PR = makeDicom(presentationState([marked, probe], { ...PATIENT, ...marks([shape('POLYLINE', [2, 2, 9, 9])]) }))
   program = await startProgram({ files })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
@@ -51,6 +53,12 @@ beforeAll(async () => {
 }, 90_000)
 
 afterAll(() => program?.close())
+
+async function namePatient(isNamed: boolean): Promise<void> {
+  const choice = page.getByRole('checkbox', { name: 'Show patient info on image' })
+  if (!(await choice.isVisible())) await page.getByRole('button', { name: 'Show details panel' }).click()
+  await choice.setChecked(isNamed)
+}
 
 async function expectOrder(): Promise<void> {
   for (const [width, height] of WINDOWS) {
@@ -72,14 +80,12 @@ async function expectOrder(): Promise<void> {
 it('leaves the middle of the images free', expectOrder)
 
 it('does so with the lines about the patient, too, and in Turkish', async () => {
-  await page.getByRole('button', { name: 'Show details panel' }).click()
-  await page.getByRole('checkbox', { name: 'Show patient info on image' }).check()
+  await namePatient(true)
   await expectOrder()
   await page.getByRole('button', { name: 'Türkçe' }).click()
   await expectOrder()
   await page.getByRole('button', { name: 'English' }).click()
-  await page.getByRole('button', { name: 'Show details panel' }).click()
-  await page.getByRole('checkbox', { name: 'Show patient info on image' }).uncheck()
+  await namePatient(false)
 })
 
 it('moves nothing when the bars come and go, or the next phase is there', async () => {
@@ -139,4 +145,21 @@ it('lets nothing appear under a line that is being drawn', async () => {
   await page.mouse.up()
   await page.mouse.move(x + 5, foot, { steps: 2 })
   await expect.poll(opacity).toBe('1')
+})
+
+it('leaves an ultrasound image to what the machine has written on it', async () => {
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await layout(ALONE)
+  await chooseSeries(page, 'Ovary', 'US')
+  await namePatient(true)
+  const onImage = () => cell().locator('[data-on-image]:not([role], :has([role]), :empty)').evaluateAll((elements) => elements.map(({ textContent }) => textContent))
+  await expect.poll(onImage).toEqual([expect.stringMatching(/^\d+ cm$/)])
+  const header = cell().locator('.viewerToolbar')
+  await header.getByText(/Yildirim Ayse Nur/).waitFor()
+  await header.getByText(/^US · Ovary · 1\/2 · WL: 1,?035 · WW: 2,?070 · /).waitFor()
+  await header.getByRole('img', { name: 'Key image' }).waitFor()
+  await header.getByRole('img', { name: 'Saved marks available' }).waitFor()
+  await page.keyboard.press('ArrowDown')
+  await header.getByText('Rejected for Quality Reasons').waitFor()
+  await namePatient(false)
 })

@@ -101,7 +101,8 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
   const hasSlices = useStore(cell.image, ({ sliceTotal }) => sliceTotal >= 2)
   const loadPhase = useStore(cell.loader.state, ({ phase }) => phase)
   const hasPhases = useStore(cell.listed, (listed) => phaseOf(listed) !== undefined)
-  const hasTextAtFoot = useStore(cell.listed, ({ series }) => isUltrasound(series.modality))
+  // Ultrasound machines write all around on the image itself: whose it is, the output of the probe, the organ and its sizes.
+  const bearsTexts = useStore(cell.listed, ({ series }) => isUltrasound(series.modality))
   const isFilm = useStore(cell.listed, ({ series }) => getSeriesFrameCount(series) >= 2)
   useCalibrationLine(cell, isActive)
   useSliceKeys(isActive && loadPhase === 'ready', cell)
@@ -109,14 +110,14 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
 
   return (
     <div className={styles.cell}>
-      <CellHeader cell={cell}>{whose}</CellHeader>
+      <CellHeader cell={cell} saysAll={bearsTexts} keyImages={keyImages} rejections={warnings}>{whose}</CellHeader>
       <div className={`dark ${styles.image}`} inert={isExporting}>
         <div
           ref={surface}
           className={`${places.surface} ${isActive ? places.active : ''} ${isAlone ? places.alone : ''} ${scrolls ? 'viewerScrollToolActive' : ''}`}
           style={{ '--bars': bars } as CSSProperties}
           data-has-bars={bars > 0 || undefined}
-          data-text-at-foot={hasTextAtFoot || undefined}
+          data-text-at-foot={bearsTexts || undefined}
           data-near-controls={beginsNearControls}
           onPointerMove={(event) => notePointer(viewportId, event)}
           onPointerUp={(event) => noteTap(viewportId, event)}
@@ -132,7 +133,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           {element && <CursorLayer cell={cell} element={element} />}
           {children && <div className={places.corner} data-on-image>{children}</div>}
           {element && hasImage && <CellSides cell={cell} />}
-          {hasImage && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
+          {hasImage && !bearsTexts && <CornerOverlays cell={cell} keyImages={keyImages} warnings={warnings} besideControl={Boolean(children)} />}
           {element && hasSlices && <CellPlanes className={places.planes} cell={cell} />}
           <LoadStatus cell={cell} />
           <div className={`viewportBottomBars ${places.bars}`} data-qa="viewport-bottom-bars">

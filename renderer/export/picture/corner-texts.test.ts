@@ -14,6 +14,9 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     save() {},
     restore() {},
     measureText: (text: string) => ({ width: text.length * 6 }),
+    // The upper third is full of what a machine has written.
+    getImageData: (_x: number, _y: number, wide: number, high: number) =>
+      ({ width: wide, height: high, data: new Uint8ClampedArray(4 * wide * high).fill(255, 0, 4 * wide * Math.round(height / 3)) }),
     strokeText() {},
     fillText(text: string, x: number, top: number) {
       const length = text.length * 6
@@ -51,10 +54,12 @@ test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('a picture
   }
 })
 
-test('where an ultrasound machine writes on the image, at the left and at the foot, there are no texts', () => {
-  const { corners } = draw(800, 600, { ...ABOUT, modality: 'US', studyDate: '20250611' }, false)
-  expect(corners.map(({ text }) => text)).toEqual(expect.arrayContaining(['Montgomery Wilhelmina', '11/06/2025']))
-  expect(corners.filter(({ right, top }) => right < 700 || top > 300)).toEqual([])
+test('on an ultrasound image, texts say whose it is, and stand on nothing that the machine has written', () => {
+  const about = { ...ABOUT, seriesDescription: 'Ovary', modality: 'US', studyDate: '20250611' }
+  const { corners } = draw(800, 600, about, false)
+  expect(corners.map(({ text }) => text)).toEqual(['Montgomery Wilhelmina', '12345678', '11/06/2025', ABOUT.studyDescription, 'Ovary'])
+  expect(corners.filter(({ right, top }) => right < 700 || top < 200 || top > 300)).toEqual([])
+  expect(draw(800, 600, about, true).corners).toEqual([])
 })
 
 test.each([160, 176, 192, 256])('an image of %d pixels bears the letters of all its sides', (side) => {

@@ -1,8 +1,10 @@
 /** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
 import type { Size } from '#shared/geometry/view-place.ts'
+import { isUltrasound } from '#shared/images/modality.ts'
 import { outlineTexts } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, textsIn, type OverlayContext, type OverlayText } from '../../viewer/index.ts'
+import { placeOnDark } from './dark-place.ts'
 import type { PlacedTexts, TextBox } from './side-letters.ts'
 
 const FONT = 'system-ui, sans-serif'
@@ -33,6 +35,21 @@ function linesToStepDown(left: readonly Line[], right: readonly Line[], fit: (on
 /** In pixels of a picture of this width. */
 export const cornerTextSize = (width: number): number => Math.max(10, Math.round(width / 120))
 
+/**
+ * On an ultrasound image, the texts stand beside what the machine has written. Where there is no room for all of them, the last ones are
+ * missing. Answers how many there are, and the right upper corner of their place.
+ */
+function besideMachineTexts(context: CanvasRenderingContext2D, lines: readonly Line[], lineHeight: number, margin: number) {
+  const { width, height } = context.canvas
+  const middle = Math.floor(width / 2)
+  const sizes = lines.map((_, missing) => {
+    const shown = lines.slice(0, lines.length - missing)
+    return { width: Math.ceil(Math.max(...shown.map((line) => line.width))) + 2 * margin, height: Math.ceil(shown.length * lineHeight) + margin }
+  })
+  const place = placeOnDark(context.getImageData(middle, 0, width - middle, Math.ceil(height / 2)), sizes, JSON.stringify([width, height, lines]))
+  return place ? { count: lines.length - place.size, right: middle + place.box.x + place.box.width, top: place.box.y } : { count: 1, right: width, top: 0 }
+}
+
 /** Finds the places of the texts. They are drawn later, on top of all else. */
 export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): PlacedTexts {
   const { width, height } = context.canvas
@@ -51,7 +68,7 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
   const write = (lines: readonly Line[], x: number, y: number) => {
     for (const [index, line] of lines.entries()) {
       const top = y + index * lineHeight
-      const left = x === right ? x - line.width : x
+      const left = x > width / 2 ? x - line.width : x
       written.push({ ...line, left, right: left + line.width, top, bottom: top + fontSize })
     }
   }
@@ -59,7 +76,10 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
 
   const [topLeft, topRight] = [linesIn('topLeft'), linesIn('topRight')]
   write(topLeft, left, margin)
-  write(topRight, right, margin + linesToStepDown(topLeft, topRight, fit) * lineHeight)
+  if (isUltrasound(about.modality)) {
+    const place = besideMachineTexts(context, topRight, lineHeight, margin)
+    write(topRight.slice(0, place.count), place.right - margin, place.top + margin)
+  } else write(topRight, right, margin + linesToStepDown(topLeft, topRight, fit) * lineHeight)
 
   const [bottomLeft, bottomRight] = [linesIn('bottomLeft'), linesIn('bottomRight')]
   const rightFoot = height - margin - Math.max(0, scaleRoom.height - margin)

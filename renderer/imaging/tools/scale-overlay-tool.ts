@@ -2,7 +2,10 @@ import { BaseVolumeViewport, type Types } from '@cornerstonejs/core'
 import { AnnotationDisplayTool, type Types as ToolTypes } from '@cornerstonejs/tools'
 import { distanceBetween } from '#shared/geometry/vectors.ts'
 import type { Size } from '#shared/geometry/view-place.ts'
+import { isUltrasound } from '#shared/images/modality.ts'
 import type { ImageId } from '../headers/image-id.ts'
+import { headerOfImage } from '../headers/image-header.ts'
+import { textOf } from '../headers/header-values.ts'
 import { pixelSpacingOfImage } from '../headers/pixel-geometry.ts'
 import { imageLike, placesInPatient } from '../measure/target.ts'
 import { MOST_OF_WIDTH, scaleLabel, scaleLengthMm } from './scale-length.ts'
@@ -11,7 +14,7 @@ import { getStackViewport } from '../stack/viewports.ts'
 const TICKS = 10
 /** The distance of the scale from the lower edge of the image. */
 const GAP_PX = 14
-/** Narrower images have the scale on the right, since the text in their left corner reaches into the middle. */
+/** Narrower images have the scale on the right, since the text in their left corner reaches into the middle. Ultrasound has none of ours there, but often sizes on the right. */
 const CENTRED_FROM_PX = 560
 const LABEL_PX = 54
 const LABEL_HEIGHT_PX = 12
@@ -35,7 +38,8 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
     const { clientWidth, clientHeight } = viewport.element
     const lengthMm = scaleLengthMm(clientWidth * mmPerPixel)
     const length = lengthMm / mmPerPixel
-    const left = Math.round(clientWidth < CENTRED_FROM_PX ? clientWidth - length - LABEL_PX : (clientWidth - length) / 2)
+    const isOnRight = clientWidth < CENTRED_FROM_PX && !isUltrasound(modalityOf(viewport))
+    const left = Math.round(isOnRight ? clientWidth - length - LABEL_PX : (clientWidth - length) / 2)
     const bottom = clientHeight - GAP_PX
 
     const group = groupOf(drawing)
@@ -51,6 +55,8 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
     return true
   }
 }
+
+const modalityOf = ({ id }: Types.IEnabledElement['viewport']) => textOf(headerOfImage(getStackViewport(id)?.getCurrentImageId() ?? '')?.Modality)
 
 /** How much the scale takes of the cell's height, in px from the lower edge. */
 export const SCALE_ROOM_PX = GAP_PX + LABEL_HEIGHT_PX

@@ -2,7 +2,6 @@ import { Highlighter, Star, TriangleAlert } from 'lucide-react'
 import { Fragment, useLayoutEffect, useMemo, useRef, type MouseEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
-import { isUltrasound } from '#shared/images/modality.ts'
 import type { ImageId } from '../../imaging/index.ts'
 import { followSizes, tooltip } from '../../ui/index.ts'
 import styles from './corner-overlays.module.css'
@@ -33,8 +32,7 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
   const warning = useStore(image, ({ imageId = '' }) => warnings.get(imageId))
   const hasPresentation = useStore(cell.state, ({ saved }) => saved.matching.length > 0)
   const { patientOnViewportEnabled: showsPatient, cursorValueEnabled } = useOverlayPreferences()
-  const patient = usePatientTexts(cell)
-  const { lasting, live } = useOverlayLines(patient, showsPatient)
+  const { lasting, live } = useOverlayLines(usePatientTexts(cell), showsPatient)
   const forms = [besideControl && styles.besideControl, showsPatient && styles.patients, warning && styles.warned]
   const texts: Readonly<Record<OverlayText, ReactNode>> = {
     banner: <LiveText className={styles.banner} source={image} text={live.banner} data-on-image />,
@@ -79,8 +77,7 @@ export function CornerOverlays({ cell, keyImages, warnings, besideControl }: Cor
       <div className={styles.topRight}>{corner('topRight')}</div>
       <div className={styles.bottomLeft} data-on-image>
         {corner('bottomLeft')}
-        {/* Ultrasound machines write there. The line above the image has the value. */}
-        {cursorValueEnabled && !isUltrasound(patient.modality) && <div className={styles.readout}><CursorReadout cell={cell} /></div>}
+        {cursorValueEnabled && <div className={styles.readout}><CursorReadout cell={cell} /></div>}
       </div>
       <div className={styles.bottomRight} data-on-image>{corner('bottomRight')}</div>
     </div>

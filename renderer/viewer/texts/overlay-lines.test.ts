@@ -61,7 +61,8 @@ test('after a calibration they state the size of a pixel by which lengths are me
   expect(lines({}, { calibrated: { spacing: [0.7, 0.3], mark: '†' } }).technical).toEqual(['512 × 256', '0.3 × 0.7 mm/px †'])
 })
 
-test('uncalibrated ultrasound says so', () => {
-  const changes = { pixelSpacing: undefined, ultrasoundUncalibrated: true } as const
-  expect(lines({}, changes).technical).toEqual(['512 × 256', 'Uncalibrated — measurements are in pixels'])
+test('on ultrasound they say only whose it is, and that only on request', () => {
+  const written = (options: Parameters<typeof lines>[0]) => Object.entries(lines(options, { modality: 'US' })).filter(([, texts]) => texts.length > 0)
+  expect(written({})).toEqual([])
+  expect(written({ includePatientOnImage: true })).toEqual([['patient', ['DOE JOHN', '42', '31/01/1970 M', '05/03/2024 09:15:02', 'Ax T2 FSE']]])
 })

@@ -39,6 +39,8 @@ export const textsIn = (corner: (typeof CORNERS)[OverlayText]) => (Object.keys(C
 /** The lines of each text. Without any, the text takes no room. */
 export type OverlayLines = Readonly<Record<OverlayText, readonly string[]>>
 
+const NO_LINES: OverlayLines = { banner: [], numbers: [], patient: [], series: [], slice: [], phase: [], window: [], technical: [] }
+
 type OverlayOptions = { readonly anonymize: boolean; readonly includePatientOnImage: boolean }
 
 type Texts = TFunction<'viewer'>
@@ -51,7 +53,9 @@ export function buildViewportOverlayLines(
   const { sliceIndex: index, sliceTotal: total, seriesNumber } = context
   const namesPatient = includePatientOnImage && !anonymize
   const phase = phaseLine(context, t)
-  const lines: OverlayLines = {
+  // The machine has written the rest on the image itself, and the line above a cell has what changes.
+  if (isUltrasound(context.modality)) return namesPatient ? { ...NO_LINES, patient: patientBlock(context, studyMoment(context)) } : NO_LINES
+  return {
     banner: namesPatient ? present(banner(context)) : [],
     numbers: namesPatient
       ? present(planeLine(context, t) ?? t('overlays.imageIndex', { index, total }), seriesNumber !== undefined && t('overlays.seriesIndex', { number: seriesNumber }), phase)
@@ -63,10 +67,6 @@ export function buildViewportOverlayLines(
     window: windowLine(context, t),
     technical: technicalLines(context, t),
   }
-  if (!isUltrasound(context.modality)) return lines
-  // The machine has written on the image itself, at the upper left whose it is, and at the foot the organ and its sizes.
-  const moment = namesPatient ? present(studyMoment(context)) : []
-  return { ...lines, banner: [], numbers: [], patient: [...lines.patient, ...moment], slice: [...lines.slice, ...lines.numbers], window: [], technical: [] }
 }
 
 export const windowLine = ({ wl, ww }: Pick<OverlayContext, 'wl' | 'ww'>, t: Texts): readonly string[] =>
@@ -92,13 +92,13 @@ function sliceLine({ sliceIndex: index, sliceTotal: total, sliceThickness }: Ove
 const phaseLine = ({ phase }: OverlayContext, t: Texts) => phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount })
 
 function technicalLines(context: OverlayContext, t: Texts): readonly string[] {
-  const { columns, rows, pixelSpacing, calibrated, ultrasoundUncalibrated } = context
+  const { columns, rows, pixelSpacing, calibrated } = context
   if (!columns || !rows) return []
   const { spacing = pixelSpacing, mark = '' } = calibrated ?? {}
   const [y, x] = spacing?.map((mm) => formatMeasured(mm)) ?? []
   return present(
     t('overlays.matrix', { cols: columns, rows }),
-    x && y ? `${t('overlays.pixelSpacing', { x, y })} ${mark}`.trimEnd() : ultrasoundUncalibrated && t('overlays.ultrasoundUncalibrated'),
+    x && y && `${t('overlays.pixelSpacing', { x, y })} ${mark}`.trimEnd(),
   )
 }
 
@@ -112,11 +112,12 @@ function banner(context: OverlayContext): string | undefined {
   return parts.map(isolated).join(' - ') || undefined
 }
 
-function patientBlock(context: OverlayContext): readonly string[] {
+function patientBlock(context: OverlayContext, moment?: string): readonly string[] {
   return present(
     formatPersonName(context.patientName),
     context.patientId,
     present(formatDicomDate(context.patientBirthDate), context.patientSex?.trim()).join(' '),
+    moment,
     context.institutionName,
     context.accessionNumber,
     context.studyDescription,

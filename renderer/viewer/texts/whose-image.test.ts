@@ -29,6 +29,7 @@ test.each([
   ['a namesake', [SPRING, { ...ELSEWHERE, patientBirthDate: '19881201' }], false, { isOtherPatient: true, date: '05/05/2025' }],
   ['somebody else, with the name on the image', [SPRING, { ...ELSEWHERE, patientName: 'Bürg^Anne' }], true, { isOtherPatient: true, date: '05/05/2025' }],
   ['a report, which has no image to bear the name', [SPRING, { ...MORNING, kind: 'report' as const }], true, { isOtherPatient: false, date: '01/09/2026', name: 'Bürg Anna' }],
+  ['an ultrasound, on which the machine has written', [{ ...SPRING, modality: 'US' }], true, { isOtherPatient: false, date: '12/03/2024', name: 'Bürg Anna' }],
   ['the only study', [SPRING], false, { isOtherPatient: false }],
 ])('a cell tells that it shows %s', (_, images, showsPatient, expected) => {
   expect(whoseLast(images, showsPatient)).toEqual(expected)

@@ -1,6 +1,7 @@
 /** Says to whom and to which day an image belongs, in cells that would otherwise look alike. */
 import { formatDicomDate, formatDicomTime } from '#shared/dicom/date-text.ts'
 import { canBeSameName, formatPersonName } from '#shared/dicom/person-name.ts'
+import { isUltrasound } from '#shared/images/modality.ts'
 import { remember } from '#shared/remember.ts'
 import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { plain } from '#shared/studies/study-key.ts'
@@ -35,14 +36,14 @@ function isOnePerson(one: ListedSeries, other: ListedSeries): boolean {
 }
 
 /**
- * `active` is what the active cell shows. Where the user wants the patient's name, images bear it themselves, and all else says it here.
- * A date is told where there are several.
+ * `active` is what the active cell shows. Where the user wants the patient's name, images bear it themselves. Reports and
+ * ultrasound, on which the machine has written, say it here. A date is told where there are several.
  */
 export function whoseImage(shown: ListedSeries, active: ListedSeries, areDatesMixed: boolean, showsPatient: boolean): WhoseImage {
   const { patient, study, series } = shown
   return {
     isOtherPatient: !isOnePerson(shown, active),
     date: showsPatient || areDatesMixed ? studyDateAmong(patient, study, series) : undefined,
-    name: showsPatient && series.kind ? formatPersonName(patient.patientName) || patient.patientId : undefined,
+    name: showsPatient && (series.kind || isUltrasound(series.modality)) ? formatPersonName(patient.patientName) || patient.patientId : undefined,
   }
 }
