@@ -162,6 +162,22 @@ it('through drawing, accepting, undo, saving and changing again', async () => {
   expect(await exported()).toEqual([{ [name]: changed }, { [name]: changed }])
 })
 
+it('copies its image, and says that this lacks an arrow', async () => {
+  await goTo(10)
+  const strip = page.getByRole('toolbar', { name: 'Viewport tools' })
+  await strip.getByRole('button', { name: 'Note', exact: true }).click()
+  await strip.getByRole('button', { name: /^Arrow \(/ }).click()
+  const [from, to] = await Promise.all([placeOf([70, 80]), placeOf([60, 60])])
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 3 })
+  await page.mouse.up()
+  await page.getByRole('textbox', { name: 'Arrow (optional text)' }).press('Enter')
+  await panel().getByRole('button', { name: 'PNG' }).click()
+  await panel().getByText('Image copied. Arrows and words are left out of it.').waitFor()
+  await undo()
+})
+
 /** The colour of the first lesion. After a restart the second one may have its number. */
 const FIRST = 'rgb(220, 38, 38)'
 

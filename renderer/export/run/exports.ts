@@ -8,6 +8,7 @@ import { noteIssue } from '../../imaging/index.ts'
 import { holdWork } from '../../leaving/index.ts'
 import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, shownSlots, type Cell, type Picture } from '../../viewer/index.ts'
+import { i18n } from '../../ui/index.ts'
 import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
@@ -132,9 +133,11 @@ function noteCopied(isCopied: boolean): void {
   setTimeout(() => exports.getState().copied === copied && exports.setState({ copied: null }), COPY_NOTICE_MS)
 }
 
-async function copyCell(cell: Cell, wanted?: Picture): Promise<boolean> {
+async function copyCell(cell: Cell, wanted?: Picture): Promise<string | undefined> {
   const shown = await cell.settled(AbortSignal.timeout(READY_LIMIT_MS))
-  return shown !== undefined && (!wanted || isSamePicture(shown, wanted)) && copyPicture(paramsFor(cell, QUICK_SETTINGS))
+  if (!shown || (wanted && !isSamePicture(shown, wanted))) return undefined
+  const remark = remarkOnPicture([cell])?.(i18n.getFixedT(null, ['common', 'viewer'])) ?? ''
+  return (await copyPicture(paramsFor(cell, QUICK_SETTINGS))) ? remark : undefined
 }
 
 async function copyImage(): Promise<void> {

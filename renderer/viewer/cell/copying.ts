@@ -7,10 +7,10 @@ type Copying = {
   /** Copies the image of the active cell, and tells the user whether it worked. */
   copyImage(): Promise<void>
   /**
-   * Copies the cell as it is on screen, with measurements but without the patient's data. Answers false if that fails, or if the
-   * cell shows another picture than the one that is wanted.
+   * Copies the cell as it is on screen, with measurements but without the patient's data. Answers what there is to say about the picture,
+   * which may be nothing. The answer is undefined if that fails, or if the cell shows another picture than the one that is wanted.
    */
-  copyPicture(cell: Cell, wanted?: Picture): Promise<boolean>
+  copyPicture(cell: Cell, wanted?: Picture): Promise<string | undefined>
 }
 
 let provided: Copying | undefined
@@ -32,4 +32,4 @@ export async function copyImage(): Promise<void> {
   }
 }
 
-export const copyPicture = async (cell: Cell, wanted?: Picture): Promise<boolean> => (await provided?.copyPicture(cell, wanted)) ?? false
+export const copyPicture = async (cell: Cell, wanted?: Picture): Promise<string | undefined> => provided?.copyPicture(cell, wanted)

@@ -13,9 +13,9 @@ const inTime = (isShown: Promise<boolean>) => Promise.race([isShown, new Promise
 
 /**
  * Copies the image on which a saved lesion is largest to the clipboard. The cell shows that image for a moment and then
- * returns to its own, unless the user has gone elsewhere. Answers false if the image does not come.
+ * returns to its own, unless the user has gone elsewhere. Answers what there is to say about the copy, and undefined if there is none.
  */
-export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): Promise<boolean> {
+export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): Promise<string | undefined> {
   const before = cell.picture()
   const index = bestIndex(record, stackIn(cell).images.map(({ uid }) => uid))
   const imageId = index === undefined ? undefined : imageAt(cell, index)
@@ -27,13 +27,13 @@ export async function copySavedPicture(cell: Cell, record: VolumeResultRecord): 
       centre = cellView(cell.viewportId)?.presentation().centre
       bringIntoSight(cell, record)
     }
-    const isCopied = isThere && (await copyPicture(cell, imageId ? { imageId } : undefined))
-    if (!isCopied) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
+    const remark = isThere ? await copyPicture(cell, imageId ? { imageId } : undefined) : undefined
+    if (remark === undefined) reportUsage({ ...report, step: 'error', reason: 'export_failed' })
     reportUsage({ ...report, step: 'export' })
-    return isCopied
+    return remark
   } catch (error) {
     console.error('[volumeMeasure] the image was not copied:', error)
-    return false
+    return undefined
   } finally {
     if (imageId && before && isSamePicture(cell.picture(), { imageId })) {
       if (centre) cellView(cell.viewportId)?.present({ centre })

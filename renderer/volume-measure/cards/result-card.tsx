@@ -24,8 +24,8 @@ type ResultCardProps = {
   readonly onFinish: () => void
   /** Gives saved records the figures of what is drawn now. */
   readonly onExport: (records: readonly VolumeResultRecord[]) => Promise<readonly VolumeResultRecord[]>
-  /** Answers whether the image was copied. */
-  readonly onCopyPng: () => Promise<boolean>
+  /** Answers what there is to say about the copy of the image, and undefined if there is none. */
+  readonly onCopyPng: () => Promise<string | undefined>
 }
 
 const SAVED_SIGN_MS = 2000
@@ -36,6 +36,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
   /** The name that the user is typing. Undefined while he is not, so that the record's name is shown. */
   const [typedName, setTypedName] = useState<string>()
   const [message, setMessage] = useState<'copied' | 'copyFailed' | 'csvSaved' | 'csvFailed' | 'pngCopied'>()
+  const [remark, setRemark] = useState<string>()
   const named = { ...record, name: typedName ?? record.name }
   const records = allRecords.length > 1 ? allRecords.map((each) => (each.id === record.id ? named : each)) : [named]
   const count = records.length
@@ -59,7 +60,11 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
     report('csv', reply.ok)
     setMessage(reply.ok ? 'csvSaved' : 'csvFailed')
   }
-  const copyPng = async () => setMessage((await onCopyPng()) ? 'pngCopied' : 'copyFailed')
+  const copyPng = async () => {
+    const remark = await onCopyPng()
+    setRemark(remark)
+    setMessage(remark === undefined ? 'copyFailed' : 'pngCopied')
+  }
 
   return (
     <section ref={ref} tabIndex={-1} aria-label={record.name} className={styles.result} style={{ borderInlineStartColor: record.color }} data-qa="saved-result">
@@ -77,7 +82,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
         </Button>
         <Button icon={<Image />} onClick={() => void copyPng()} {...tooltip(t('copyPng'))}>{t('copyPngShort')}</Button>
       </div>
-      {message && <p role="status" className={styles.quiet}>{t(message)}</p>}
+      {message && <p role="status" className={styles.quiet}>{t(message)}{message === 'pngCopied' && remark && `. ${remark}`}</p>}
     </section>
   )
 }
