@@ -39,7 +39,7 @@ beforeAll(async () => {
   add('Film', 3, makeSeries({ slices: 1 }, { NumberOfFrames: 20, FrameTime: 40 }))
   const marked = { SeriesInstanceUID: '1.2.3.4', SOPInstanceUID: '1.2.3.4.1' }
   add(LONG, 4, [...makeSeries({ slices: 1 }, marked), ...makeSeries({ slices: 2 }, { SeriesInstanceUID: '1.2.3.4' })])
-  const probe = { Modality: 'US', SeriesInstanceUID: '1.2.3.5', SOPInstanceUID: '1.2.3.5.1', ImageOrientationPatient: undefined, ImagePositionPatient: undefined }
+  const probe = { Modality: 'US', SeriesInstanceUID: '1.2.3.5', SOPInstanceUID: '1.2.3.5.1', ImageOrientationPatient: [1, 0, 0, 0, 1, 0] }
   const [key, bad] = add('Ovary', 5, [probe, { ...probe, SOPInstanceUID: '1.2.3.5.2', InstanceNumber: 2 }])
   const keyObject = { ...PATIENT, SOPClassUID: '1.2.840.10008.5.1.4.1.1.88.59', Modality: 'KO', SeriesNumber: 9 }
   files.KO1 = makeDicom(report('Of Interest', [...important, key!], keyObject))
@@ -152,8 +152,9 @@ it('leaves an ultrasound image to what the machine has written on it', async () 
   await layout(ALONE)
   await chooseSeries(page, 'Ovary', 'US')
   await namePatient(true)
-  const onImage = () => cell().locator('[data-on-image]:not([role], :has([role]), :empty)').evaluateAll((elements) => elements.map(({ textContent }) => textContent))
-  await expect.poll(onImage).toEqual([expect.stringMatching(/^\d+ cm$/)])
+  const onImage = () => cell().locator('[data-on-image]:not([role=group], [role=toolbar], :has([role]), :empty)').evaluateAll((elements) =>
+    elements.filter((element) => element.checkVisibility({ visibilityProperty: true })).map(({ textContent }) => textContent))
+  await expect.poll(onImage).toEqual([expect.stringMatching(/^\d+ cm$/), 'R', 'L', 'A'])
   const header = cell().locator('.viewerToolbar')
   await header.getByText(/Yildirim Ayse Nur/).waitFor()
   await header.getByText(/^US · Ovary · 1\/2 · WL: 1,?035 · WW: 2,?070 · /).waitFor()

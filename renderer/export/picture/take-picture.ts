@@ -1,5 +1,6 @@
 /** Takes a picture of a cell: the image, and on it drawings, scale and texts as far as the user wants them. */
 import type { Box } from '#shared/geometry/box.ts'
+import { isUltrasound } from '#shared/images/modality.ts'
 import {
   drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
@@ -25,7 +26,9 @@ function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fr
   const onRight = scaleRoomOnRight(includeScaleOverlay ? width / scale : Infinity)
   const corners = placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale } })
   const sides = sidesInCell(viewportId) ?? (isMirroredUnseen(viewportId) ? { top: i18n.t('viewer:overlays.mirrored') } : undefined)
-  const letters = sides && placeSideLetters(context, sides, { texts: corners.boxes, scaleRoom: scaleHeight })
+  // At the foot of an ultrasound image, the machine has written the organ and its sizes.
+  const atFoot = isUltrasound(overlayContext.modality) && { bottom: '' }
+  const letters = sides && placeSideLetters(context, { ...sides, ...atFoot }, { texts: corners.boxes, scaleRoom: scaleHeight })
   const scaleBox: TextBox = { left: 0, right: width, top: height - scaleHeight, bottom: height }
   const toViewport = fromViewport.inverse()
   const covers = [...corners.boxes, ...(letters?.boxes ?? []), scaleBox].map(({ left, right, top, bottom }): Box => {
