@@ -204,6 +204,12 @@ it('writes a label where it can be read, and moves it by its first letter', asyn
   await expect.poll(async () => (await words.boundingBox())?.x).toBeCloseTo(x, 0)
 })
 
+it.each(['arrow', 'freehand'] as const)('begins at the end of a length and leaves that as it is: %s', async (tool) => {
+  const [length] = await draw('length', [10, 10], [30, 10])
+  expect(await draw(tool, [30, 10], [40, 30])).toContain(length)
+  await page.keyboard.press('Escape')
+})
+
 it('moves no drawing with the button that sets the window', async () => {
   await draw('length', [10, 10], [30, 10])
   const line = () => page.locator('.svg-layer line[stroke]').first().boundingBox()

@@ -9,10 +9,14 @@ type Press = Types.EventTypes.MouseDownEventType
 /** What a click on an older drawing does with the tools that draw everywhere. */
 const CLICKS: Readonly<Record<string, 'selects' | 'draws'>> = {
   Length: 'selects', Bidirectional: 'selects', RectangleROI: 'selects', EllipticalROI: 'selects', WindowLevelRegion: 'selects',
+  ArrowAnnotate: 'selects', PlanarFreehandROI: 'selects',
   Angle: 'draws', CobbAngle: 'draws', Probe: 'draws',
 }
 
-/** Such a tool changes only what it has drawn itself, by the ends. */
+/** These take hold of their own drawings anywhere: an arrow is moved by its shaft, and an outline is corrected by drawing over it. */
+const HOLDS_LINES: ReadonlySet<string> = new Set(['ArrowAnnotate', 'PlanarFreehandROI'])
+
+/** Such a tool changes only what it has drawn itself, most of them by the ends. */
 const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() in CLICKS
 
 /** Whether a click on an older drawing selects that one, instead of beginning such a drawing. */
@@ -25,22 +29,23 @@ export function areEndsLoose(tool: AnnotationTool): boolean {
   return chosen === undefined || chosen === tool.getToolName() || !drawsEverywhere(group!.getToolInstance(chosen))
 }
 
-/** Whether the tool has an end of a drawing of its own there. */
-function isOnOwnEnd(tool: AnnotationTool, press: Press): boolean {
+/** Whether the tool can take hold of a drawing of its own there. */
+function isOnOwn(tool: AnnotationTool, press: Press): boolean {
   const { element, currentPoints: { canvas } } = press.detail
   const own = allAnnotations().filter(({ metadata }) => metadata?.toolName === tool.getToolName())
   return ((tool.filterInteractableAnnotationsForElement(element, own) ?? []) as Annotation[]).some((annotation) => {
     const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], reachOf(press))
-    return end !== undefined && end !== annotation.data.handles?.textBox
+    if (end !== undefined && end !== annotation.data.handles?.textBox) return true
+    return HOLDS_LINES.has(tool.getToolName()) && tool.isPointNearTool(element, annotation, [...canvas], reachOf(press), 'mouse')
   })
 }
 
 function isForNewDrawing(tool: object, press: Press): boolean {
   if (!drawsEverywhere(tool)) return false
   // The toolkit tells of a click when the button has been released, but of a finger as soon as it comes down.
-  if (isByFinger(press) || isPressedOn(press.detail.element)) return !isOnOwnEnd(tool, press)
+  if (isByFinger(press) || isPressedOn(press.detail.element)) return !isOnOwn(tool, press)
   // A second value of the same point would only hide the first.
-  return CLICKS[tool.getToolName()] === 'draws' && !(tool.getToolName() === 'Probe' && isOnOwnEnd(tool, press))
+  return CLICKS[tool.getToolName()] === 'draws' && !(tool.getToolName() === 'Probe' && isOnOwn(tool, press))
 }
 
 /** Answers whether the press begins a new drawing, whatever it meets. */
