@@ -15,12 +15,13 @@ test('a toggle returns to the tool from before, the magnifying glass to scrollin
   expect(active()).toBe('scroll')
 })
 
-test('a tool gets the presses that went to the cursor, also if it was chosen before', () => {
+test('a tool gets the presses that went to the cursor, also if it was chosen before, and the point stays in sight', () => {
   const tools = createCellTools('cell')
+  const point = { position: [1, 2, 3], frameOfReference: 'head' } as const
   tools.select('length')
-  linkedViews.setState(withLink(NOTHING_LINKED, 'cursor', true), true)
+  linkedViews.setState({ ...withLink(NOTHING_LINKED, 'cursor', true), point }, true)
   tools.select('length')
-  expect(linkedViews.getState()).toEqual(NOTHING_LINKED)
+  expect(linkedViews.getState()).toEqual({ ...NOTHING_LINKED, point })
 })
 
 test('a panel gives the tool back that it found, however often it says that it is open', () => {

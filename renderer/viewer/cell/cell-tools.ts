@@ -7,7 +7,7 @@ export type CellTools = {
   readonly activeTool: StoreApi<ToolId>
   /** Whether the user may be warned of unreliable measurements. Not once he has cleared them, until he draws or chooses a tool again. */
   readonly warns: StoreApi<boolean>
-  /** Chooses a tool, and ends the cursor, which would take its presses. If the magnifying glass is chosen twice, the usual tool comes back. */
+  /** Chooses a tool, which takes the presses that went to the cursor. If the magnifying glass is chosen twice, the usual tool comes back. */
   select(tool: ToolId): void
   /** Chooses a tool, or the one before it if it is chosen already. */
   toggle(tool: ToolId): void
@@ -25,12 +25,15 @@ export function createCellTools(viewportId: string, earlier?: CellTools): CellTo
   const before = new Map<ToolId, ToolId>()
   let beforeLending: ToolId | undefined
 
-  const select = (tool: ToolId) => {
-    const next = tool === 'magnify' && activeTool.getState() === tool ? DEFAULT_TOOL : tool
-    setPrimaryTool(next, viewportId)
-    activeTool.setState(next, true)
+  const take = (tool: ToolId) => {
+    setPrimaryTool(tool, viewportId)
+    activeTool.setState(tool, true)
     warns.setState(true, true)
-    linkedViews.setState((views) => (views.cursor ? withLink(views, 'cursor', false) : views), true)
+  }
+  const select = (tool: ToolId) => {
+    take(tool === 'magnify' && activeTool.getState() === tool ? DEFAULT_TOOL : tool)
+    // The point stays in sight, since it often is what the tool is for.
+    linkedViews.setState((views) => (views.cursor ? { ...withLink(views, 'cursor', false), point: views.point } : views), true)
   }
   return {
     activeTool,
@@ -44,7 +47,7 @@ export function createCellTools(viewportId: string, earlier?: CellTools): CellTo
     },
     lend(isLent) {
       if (isLent) beforeLending ??= activeTool.getState()
-      else if (beforeLending) select(beforeLending)
+      else if (beforeLending) take(beforeLending)
       if (!isLent) beforeLending = undefined
     },
     bindAgain: () => setPrimaryTool(activeTool.getState(), viewportId),

@@ -18,13 +18,13 @@ type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
 export function CursorLayer(props: CursorProps) {
   const isActive = useIsActive(props.cell)
   const isOn = useStore(linkedViews, ({ cursor }) => cursor)
+  const isInSight = useStore(linkedViews, ({ cursor, point }) => cursor || point !== null)
   return (
-    isOn && (
-      <>
-        <Cross {...props} />
-        {isActive && <Picker {...props} />}
-      </>
-    )
+    <>
+      {isInSight && <Cross {...props} />}
+      {isOn && isActive && <Picker {...props} />}
+      {isInSight && !isOn && <Leaver {...props} />}
+    </>
   )
 }
 
@@ -55,6 +55,16 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
       <path ref={path} className={styles.cursor} />
     </svg>
   )
+}
+
+/** Once a tool has the presses of the cursor, the cross makes way for the first of them. */
+function Leaver({ element }: CursorProps) {
+  useEffect(() => {
+    const leave = () => linkedViews.setState({ point: null })
+    element.addEventListener('pointerdown', leave, true)
+    return () => element.removeEventListener('pointerdown', leave, true)
+  }, [element])
+  return null
 }
 
 /** Uses the left mouse button for picking the point. The wheel and the other buttons stay with the tools. */
