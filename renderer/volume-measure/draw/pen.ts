@@ -15,7 +15,7 @@ export const changeHand = ({ lesions }: Pick<CellWithPen, 'lesions'>, change: Pa
 export function takePen(cell: CellWithPen, change: Partial<Hand> & Pick<Hand, 'draws'>): void {
   changeHand(cell, change)
   cell.lesions.setState((list) => activateLesion(list, list.activeId))
-  if (cell.tools.activeTool.getState() !== 'lesion') cell.tools.select('lesion')
+  cell.tools.select('lesion')
 }
 
 export function layPenDown({ tools }: CellWithPen): void {
