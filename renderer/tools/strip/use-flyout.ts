@@ -8,6 +8,9 @@ type Flyout = {
   readonly onClose: () => void
 }
 
+/** Many people tap everything twice. The second tap must not reach the image. */
+const SECOND_TAP_MS = 400
+
 /** A menu or a panel that was opened from the strip. The pointer crosses the image on its way there. */
 export const OPEN_POPUP = '[aria-haspopup][aria-expanded="true"]'
 
@@ -26,12 +29,16 @@ export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, isDone
   const close = useEffectEvent(leave)
   useEffect(() => {
     if (!isOpen) return undefined
-    // A finger does not pass over the image on its way there. The tap that would clear the panel away would begin to draw.
-    if (isDone && (inside.current as globalThis.PointerEvent | null)?.pointerType === 'touch') close()
     const end = new AbortController()
+    // A finger does not pass over the image on its way there, and the tap that would clear the panel away would begin to draw.
+    const isByFinger = (inside.current as globalThis.PointerEvent | null)?.pointerType === 'touch'
+    const closing = isDone && isByFinger ? setTimeout(close, SECOND_TAP_MS) : undefined
     window.addEventListener('pointerdown', (event) => event !== inside.current && close(), { signal: end.signal })
     window.addEventListener('pointermove', (event) => isDone && event !== inside.current && !strip.current?.querySelector(OPEN_POPUP) && close(), { signal: end.signal })
-    return () => end.abort()
+    return () => {
+      clearTimeout(closing)
+      end.abort()
+    }
   }, [isOpen, isDone, strip])
   // The press with which a finger begins to draw closes the panel as well.
   useClosingPress(isOpen, () => !isDone)
