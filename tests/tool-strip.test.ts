@@ -236,3 +236,23 @@ it('draws where the pointer is after a key, though a panel opens there, and draw
   await page.mouse.up()
   await expect.poll(async () => (await drawn()).length).toBe(3)
 })
+
+it('draws at the foot of a low cell, where the bars come only at the very edge while a tool that draws is in hand', async () => {
+  await page.getByText('#4 Uptake').click()
+  await layout('Four-up grid')
+  const cell = page.getByRole('region', { name: 'Viewport 1' })
+  await cell.getByText('Slice 1 / 2').waitFor()
+  const { y, height } = (await cell.locator('.ov-stack-viewport').boundingBox())!
+  const next = (await cell.getByRole('button', { name: 'Next slice' }).boundingBox())!
+  const [column, row] = [next.x + next.width / 2, y + height - 24]
+  await page.keyboard.press('b')
+  await page.mouse.move(column, y + height / 2, { steps: 3 })
+  await page.mouse.move(column, row, { steps: 3 })
+  await page.mouse.down()
+  await page.mouse.move(column + 60, row, { steps: 3 })
+  await page.mouse.up()
+  await cell.locator('.svg-layer').getByText(/^L: /).waitFor()
+  await page.mouse.move(column, y + height - 4, { steps: 3 })
+  await page.mouse.click(column, row)
+  await cell.getByText('Slice 2 / 2').waitFor()
+})

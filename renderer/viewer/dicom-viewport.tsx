@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { isUltrasound } from '#shared/images/modality.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { isBeingDrawnOn, keepTextsUncovered, type ImageId } from '../imaging/index.ts'
-import { DrawingTextPrompt } from '../tools/index.ts'
+import { DrawingTextPrompt, toolOf } from '../tools/index.ts'
 import type { Cell } from './cell/cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
 import { CellHeader } from './texts/cell-header.tsx'
@@ -31,15 +31,21 @@ import { useIsActive } from './cell/use-cell.ts'
 /** The cell whose bars or planes the pointer is near. The next phase comes with elements of its own, which begin with it under a pointer that rests. */
 let nearControls: string | undefined
 
+/** In a low cell the bars lie over the image. With a tool that draws in hand, they wait until the pointer is this close to the cell's edge. */
+const FOOT_PX = 16
+
 /**
  * In a small cell the bars and the planes show only while the pointer is where they are, and nothing appears under a line that is being
  * drawn. The style sheet reads both from attributes.
  */
-function notePointer(viewportId: string, { currentTarget: surface, target, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
+function notePointer({ viewportId, tools }: Cell, { currentTarget: surface, target, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
   const isPressed = buttons !== 0
   // Who holds the slider for the phases may leave the bar.
   if (isPressed && !surface.querySelector(`.${styles.canvasHost}`)!.contains(target as Node)) return
-  const isNear = [...surface.querySelectorAll(`.${places.bars}, .${places.planes}`)].some((controls) => {
+  const { bottom: foot } = surface.getBoundingClientRect()
+  const waits = toolOf(tools.activeTool.getState()).section !== 'view' && !surface.hasAttribute('data-near-controls')
+    && surface.querySelector(`.${places.bars}`)!.getBoundingClientRect().bottom >= foot - 1
+  const isNear = waits ? clientY >= foot - FOOT_PX : [...surface.querySelectorAll(`.${places.bars}, .${places.planes}`)].some((controls) => {
     const { top, right } = controls.getBoundingClientRect()
     return clientY >= top && clientX <= right
   })
@@ -50,8 +56,8 @@ function notePointer(viewportId: string, { currentTarget: surface, target, clien
 }
 
 /** A finger is near the controls only while it presses, so they stay where it has tapped until it taps elsewhere. */
-function noteTap(viewportId: string, event: PointerEvent<HTMLElement>): void {
-  if (event.pointerType === 'touch') notePointer(viewportId, event)
+function noteTap(cell: Cell, event: PointerEvent<HTMLElement>): void {
+  if (event.pointerType === 'touch') notePointer(cell, event)
 }
 
 function forgetPointer({ currentTarget: surface, pointerType }: PointerEvent<HTMLElement>): void {
@@ -119,8 +125,8 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           data-has-bars={bars > 0 || undefined}
           data-text-at-foot={bearsTexts || undefined}
           data-near-controls={beginsNearControls}
-          onPointerMove={(event) => notePointer(viewportId, event)}
-          onPointerUp={(event) => noteTap(viewportId, event)}
+          onPointerMove={(event) => notePointer(cell, event)}
+          onPointerUp={(event) => noteTap(cell, event)}
           onPointerLeave={forgetPointer}
           onFocus={noteFocus}
           onBlur={noteFocus}
