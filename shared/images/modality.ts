@@ -5,3 +5,6 @@ export const isCt = is('CT')
 export const isMr = is('MR')
 export const isUltrasound = is('US')
 export const isNuclear = is('NM')
+const isPet = is('PT')
+/** Whether the images show where a tracer has gone. */
+export const isUptake = (modality: string | undefined): boolean => isPet(modality) || isNuclear(modality)

@@ -17,8 +17,8 @@ type StackSnapshot = {
   /** The number of the slice, counted from 1. */
   readonly sliceIndex: number
   readonly voi: VoiWindow
-  /** Set if the user has chosen the window. Otherwise it is that of the image on screen, and others of the series may have their own. */
-  readonly isVoiChosen?: true
+  /** Set if the window is for the whole volume. Otherwise it is that of the image on screen, and others of the series may have their own. */
+  readonly suitsVolume?: true
   /** The point of the patient in the middle of the picture. Absent where the file does not say how its image lies in the patient. */
   readonly point?: Vector3
 }

@@ -3,7 +3,7 @@
  * The toolkit would make one up where the file has none.
  */
 import { cache, type Types } from '@cornerstonejs/core'
-import { isMr } from '#shared/images/modality.ts'
+import { isMr, isUptake } from '#shared/images/modality.ts'
 import { greyCurveOf } from './grey-curve.ts'
 import { numbersOf, signedWord, textOf, type ImageHeader } from './header-values.ts'
 import { headerOfImage } from './image-header.ts'
@@ -96,8 +96,6 @@ function isMadeForScreen(header: ImageHeader, { slope, intercept, minPixelValue,
   return numbersOf(header.BitsStored)[0] === 8 && slope === 1 && intercept === 0 && minPixelValue >= 0 && maxPixelValue > 127
 }
 
-const UPTAKE_MODALITIES = ['PT', 'NM']
-
 /**
  * Whether the window of a decoded image suits this image alone: MR scanners write a different one into each image, and a
  * table of greys fits only the image that it was made for.
@@ -124,9 +122,9 @@ export function initialRange(imageId: ImageId, image = cache.getImage(imageId)):
   const own = ownWindowRange(imageId, image)
   if (own) return own
   const header = headerOfImage(imageId) ?? {}
-  const isUptake = UPTAKE_MODALITIES.includes(textOf(header.Modality))
-  if (!isUptake && isMadeForScreen(header, image)) return SCREEN_RANGE
+  const showsUptake = isUptake(textOf(header.Modality))
+  if (!showsUptake && isMadeForScreen(header, image)) return SCREEN_RANGE
   const isPadding = paddingOf(header, image)
   const least = valueUnitOf(imageId) === 'HU' ? LEAST_HU : -Infinity
-  return rangeOfValues(image.getPixelData(), isUptake, (value) => value < least || isPadding(value))
+  return rangeOfValues(image.getPixelData(), showsUptake, (value) => value < least || isPadding(value))
 }

@@ -79,7 +79,7 @@ it('tells the window the greys of the user, not those of a saved presentation th
   grid.getState().cells[0]!.state.setState({ sliceIndex: 5, voi: { wl: 300, ww: 1500 }, saved: { matching: [shown], shown }, presentation })
   await launch('mpr', '2')
   await reply({ ok: true })
-  expect(advancedWindow.getState().session?.stackSnapshot).toMatchObject({ voi: { wl: 40, ww: 80 }, isVoiChosen: true })
+  expect(advancedWindow.getState().session?.stackSnapshot).toMatchObject({ voi: { wl: 40, ww: 80 }, suitsVolume: true })
 })
 
 it('tells a window of a series that the active cell does not show nothing of what that shows', async () => {

@@ -11,7 +11,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { cellView, windowFromRange } from '../../imaging/index.ts'
 import { replaceAdvancedWindow } from '../../leaving/index.ts'
 import { endAll, i18n } from '../../ui/index.ts'
-import { isWindowModified, overlayPreferences, type Cell } from '../../viewer/index.ts'
+import { overlayPreferences, type Cell } from '../../viewer/index.ts'
 import { activeCell, grid } from './grid.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -48,14 +48,13 @@ const pinFilesOf = (session: AdvancedViewerSession | null) =>
   vexa.pinSeriesPaths(session?.instances.map(({ filePath }) => filePath) ?? [])
 
 /** Slice, place and window of the cell, with which the other window begins. Undefined before the cell has shown an image. */
-function snapshotOf({ seriesUID, viewportId, state }: Cell): AdvancedViewerSession['stackSnapshot'] {
-  const shown = state.getState()
-  const { sliceIndex, voi: onScreen, saved, presentation } = shown
+function snapshotOf({ seriesUID, viewportId, state, look }: Cell): AdvancedViewerSession['stackSnapshot'] {
+  const { sliceIndex, voi: onScreen, saved, presentation } = state.getState()
   // While a saved presentation is on, `voi` is its window for one image. The user's own is in `presentation`.
   const voi = saved.shown && presentation?.range ? windowFromRange(presentation.range) : onScreen
   const point = cellView(viewportId)?.patientPointInMiddle()
   if (sliceIndex === 0 || !voi) return undefined
-  return { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(isWindowModified(shown) && { isVoiChosen: true }), ...(point && { point }) }
+  return { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(look.suitsVolume() && { suitsVolume: true }), ...(point && { point }) }
 }
 
 function labelsOf(seriesUID: string): AdvancedViewerSession['labels'] {

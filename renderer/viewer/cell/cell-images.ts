@@ -12,10 +12,14 @@ import { NO_PICTURE, type CellState } from '../state/cell-state.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
 import type { Live } from '../state/live.ts'
 import { presentationChoice } from '../state/presentations.ts'
+import { pause } from '../../ui/index.ts'
 import type { CellLook } from './cell-look.ts'
 import { createCellReformat, type CellReformat } from './cell-reformat.ts'
 import type { ImageNotes } from './image-notes.ts'
 import { createStillPicture, type LeftPicture } from './still-picture.ts'
+
+/** The first image does not wait longer than this for the ones that tell its window. */
+const LONGEST_PREPARATION_MS = 500
 
 type CellImages = {
   readonly loader: SeriesLoader
@@ -26,7 +30,7 @@ type CellImages = {
   takeOver(element: HTMLElement): () => void
 }
 
-type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'spokesmen' | 'isGrowing' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
+type CellWithImages = Pick<LoadingCell, 'viewportId' | 'seriesUID' | 'isOnDisc' | 'instances' | 'isGrowing' | 'onProgress' | 'onFilled' | 'onOpened' | 'onGivenUp'> & {
   readonly listed: Live<ListedSeries>
   readonly load: StoreApi<SeriesLoad>
   readonly state: StoreApi<CellState>
@@ -45,6 +49,8 @@ export function createCellImages({ listed, load, state, element, look, notes, le
   const loader = createSeriesLoader({
     ...cell,
     async onRead(imageId) {
+      // A disc is read in the host's own order, so the wait would be in vain.
+      if (!cell.isOnDisc) await Promise.race([look.prepare(imageId), pause(LONGEST_PREPARATION_MS)])
       // The first image is painted at once, because the viewport takes several times as long. This picture can be neither
       // rotated nor zoomed, so an image that the user has left like that waits for the viewport.
       const range = presentationChoice.getState().shownFor === seriesUID ? undefined : look.firstRange(imageId)

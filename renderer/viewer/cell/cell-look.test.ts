@@ -5,8 +5,8 @@ import { createStore } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
-import { spokesmenIn } from '../loading/spokesmen.ts'
-import type { StackFrame } from '../loading/stack-frames.ts'
+import { spokesmenIn, spokesmenOf } from '../loading/spokesmen.ts'
+import { idsOf, stackFramesOf } from '../loading/stack-frames.ts'
 import { NOTHING_SHOWN, type CellState } from '../state/cell-state.ts'
 import { createCellLook, forNextPhase } from './cell-look.ts'
 
@@ -39,26 +39,38 @@ it('takes the window of all times from the phase in the middle, and that of each
     }))
     const [patient] = buildDicomIndex(records).patients
     const [study] = patient!.studies
-    return study!.series.map((series) => [...new Set([...spokesmenIn({ patient: patient!, study: study!, series }).values()].map(({ instance }) => instance.filePath))].join())
+    return study!.series.map((series) => [...new Set([...spokesmenIn({ patient: patient!, study: study!, series }).values()].flatMap((frames) => frames.map(({ instance }) => instance.filePath)))].join())
   }
   expect(spokesmen((phase) => ({ temporalPositionIdentifier: phase }))).toEqual(['/2.2', '/2.2', '/2.2'])
   expect(spokesmen((phase) => ({ diffusionBValue: phase }))).toEqual(['/1.2', '/2.2', '/3.2'])
 })
 
-it.each<[name: string, Modality: string, isPhaseOfTime: boolean, windowOf: 'first' | 'middle']>([
-  ['a CT', 'CT', false, 'first'],
-  ['an MR', 'MR', false, 'first'],
-  ['an MR before contrast', 'MR', true, 'middle'],
-  ['a PET', 'PT', false, 'middle'],
-])('opens the first slice of %s in the right window where each file states its own', async (name, Modality, isPhaseOfTime, windowOf) => {
-  const ids = { first: `${name} first`, middle: `${name} middle` }
-  for (const [id, WindowWidth] of [[ids.first, 100], [ids.middle, 200]] as const) {
-    await utilities.addDicomPart10Instance(id, new Uint8Array(makeDicom({ Modality, WindowCenter: WindowWidth / 2, WindowWidth })))
-    await cache.putImageLoadObject(id, { promise: Promise.resolve({ imageId: id, sizeInBytes: 1, color: false } as Types.IImage) })
+/** The widths that the slices of a body state, from head to toes. The bladder lies in the middle. */
+const BODY = [1, 12, 12, 4, 2, 4, 4, 4, 40, 2, 2, 1, 1, 1, 1, 1, 1]
+
+it.each<[name: string, modality: string, isPhaseOfTime: boolean, stated: readonly (number | undefined)[], upper: number]>([
+  ['a CT: that of the first', 'CT', false, BODY, 1],
+  ['an MR: its own', 'MR', false, BODY, 1],
+  ['an MR before contrast: that of the middle', 'MR', true, BODY, 40],
+  ['a PET: one that suits the liver', 'PT', false, BODY, 4],
+  ['a PET whose files agree: theirs', 'PT', false, BODY.map(() => 30), 30],
+  ['a PET whose last files cannot be read: what the others tell', 'PT', false, BODY.map((width, at) => (at < 12 ? width : undefined)), 4],
+])('opens with the right window where each file states its own. %s', async (name, modality, isPhaseOfTime, stated, upper) => {
+  const instances = stated.map((_, at): InstanceRecord => ({
+    filePath: `/${name} ${at}`, modality, hasPixelData: true, instanceNumber: at, imagePositionPatient: [0, 0, -at], imageOrientationPatient: [1, 0, 0, 0, 1, 0],
+  }))
+  const ids = idsOf(stackFramesOf(instances))
+  const read = async (imageId: string) => {
+    const WindowWidth = stated[ids.indexOf(imageId)]
+    if (!WindowWidth || cache.getImage(imageId)) return
+    await utilities.addDicomPart10Instance(imageId, new Uint8Array(makeDicom({ Modality: modality, WindowCenter: WindowWidth / 2, WindowWidth })))
+    await cache.putImageLoadObject(imageId, { promise: Promise.resolve({ imageId, sizeInBytes: 1, color: false } as Types.IImage) })
   }
-  const spokesmen = new Map(Object.values(ids).map((id) => [id, { imageId: ids.middle } as StackFrame]))
   const look = createCellLook({
-    viewportId: name, state: createStore(() => NOTHING_SHOWN), spokesmen: () => spokesmen, isPhaseOfTime: () => isPhaseOfTime, isGrowing: () => false, read: async () => {},
+    viewportId: name, state: createStore(() => NOTHING_SHOWN), spokesmen: () => spokesmenOf(instances), isPhaseOfTime: () => isPhaseOfTime, isGrowing: () => false,
+    read: ({ imageId }) => read(imageId),
   })
-  expect(look.firstRange(ids.first)).toEqual(range(windowOf === 'first' ? 100 : 200))
+  await read(ids[0]!)
+  await look.prepare(ids[0]!)
+  expect(look.firstRange(ids[0]!)).toEqual(range(upper))
 })

@@ -7,17 +7,22 @@ import {
   bringsOwnWindow, cellView, firstRange, headerOfImage, initialRange, isImageLoaded, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView,
   tellsWindow, textOf, WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
-import type { StackFrame } from '../loading/stack-frames.ts'
+import type { Spokesmen } from '../loading/spokesmen.ts'
+import { idsOf, type StackFrame } from '../loading/stack-frames.ts'
 import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import { savedLook } from '../state/saved-look.ts'
 import type { CellState } from '../state/cell-state.ts'
 
 export type CellLook = {
+  /** Settles once the window is known that suits the first image. Others may have to be read for that. */
+  prepare(imageId: ImageId): Promise<void>
   /** The window that `open` will choose for the first image. Undefined if the user has seen the images before. */
   firstRange(imageId: ImageId): VoiRange | undefined
   /** Gives the first image on screen its window, zoom and orientation. */
   open(): void
+  /** Whether the window on screen suits the whole volume: the user has set it, or it is that of the spokesman. */
+  suitsVolume(): boolean
   /** Answers how a plane is to be shown that the user has not seen before. */
   openPlane(volume: SeriesVolume): Partial<Presentation>
   /** Call when another image has come on screen, since it may need another window. */
@@ -82,8 +87,8 @@ const ownLook = ({ range, rotation, mirrored }: Presentation) => ({ range, rotat
 type LookedAtCell = {
   readonly viewportId: string
   readonly state: StoreApi<CellState>
-  /** For each image that is known by now, the one from which it takes its window. */
-  spokesmen(): ReadonlyMap<ImageId, StackFrame>
+  /** For each image that is known by now, those of which one lends it its window. */
+  spokesmen(): Spokesmen
   /** Whether the images are one of several phases that differ in time alone. */
   isPhaseOfTime(): boolean
   /** Whether the scan may still find images, so that others may become spokesmen. */
@@ -92,20 +97,44 @@ type LookedAtCell = {
   read(frame: StackFrame, isWanted: () => boolean): Promise<unknown>
 }
 
+/** The spokesmen that have been found. */
+const elected = new WeakMap<readonly StackFrame[], ImageId>()
+
+/** The spokesman's place among the candidates, from the narrowest window to the widest. Half of a PET may be legs, which shine little. */
+const PLACE_OF_SPOKESMAN = 0.7
+
+const widthOf = ({ lower, upper }: VoiRange) => upper - lower
+
 export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, isGrowing, read }: LookedAtCell): CellLook {
   let savedOnScreen: LoadedPresentation | undefined
+
+  /** Reads the images of which one is to speak for this one, if it needs that. Answers whether its window may be another one now. */
+  async function elect(subject: () => ImageId): Promise<boolean> {
+    const candidates = spokesmen().get(subject())
+    const { imageId, spokesman, storesWindow } = windowsOf(subject())
+    const { chosenWindow } = state.getState()
+    const isChosen = chosenWindow ? chosenWindow.isStored || chosenWindow.from === spokesman : storesWindow(imageId)
+    if (!candidates || isChosen || isImageLoaded(spokesman)) return false
+    const isWanted = () => spokesmen().get(subject()) === candidates
+    await Promise.all(candidates.map((frame) => read(frame, isWanted)))
+    const able = idsOf(candidates).filter(tellsWindow).toSorted((a, b) => widthOf(initialRange(a)!) - widthOf(initialRange(b)!))
+    const best = able[Math.floor(able.length * PLACE_OF_SPOKESMAN)]
+    if (best) elected.set(candidates, best)
+    return isWanted()
+  }
 
   function windowsOf(imageId: ImageId): ImageWindows {
     const known = spokesmen()
     const { from, isGuess } = state.getState().chosenWindow ?? {}
+    const candidates = known.get(imageId)
     // The window of the last phase came from an image that this phase does not have. It stays the same through all phases.
-    const shared = from !== undefined && !isGuess && !known.has(from) ? from : known.get(imageId)?.imageId
+    const isOfOtherPhase = from !== undefined && !isGuess && !known.has(from)
     // Enhancement shows only if all phases have one window, also where their files state others.
     const isAlone = !isPhaseOfTime() && bringsOwnWindow(imageId)
     return {
       imageId,
-      spokesman: isAlone ? imageId : (shared ?? imageId),
-      isLike: (other) => !isAlone && known.get(other) === known.get(imageId),
+      spokesman: isAlone ? imageId : isOfOtherPhase ? from : ((candidates && elected.get(candidates)) ?? ''),
+      isLike: (other) => !isAlone && known.get(other) === candidates,
       isGrowing: isGrowing(),
       // Only Hounsfield units mean the same on all slices. The files of a PET may state a window each, and the first shows only noise.
       storesWindow: (id) => isCt(textOf(headerOfImage(id)?.Modality)) && ownWindowRange(id) !== undefined,
@@ -128,6 +157,7 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
   }
 
   const look: CellLook = {
+    prepare: async (imageId) => void (await elect(() => imageId)),
     firstRange: (imageId) => (state.getState().presentation ? undefined : chooseWindow(undefined, undefined, windowsOf(imageId)).range),
     open() {
       savedOnScreen = undefined
@@ -142,14 +172,17 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
       state.setState({ presentation: { ...presentation, range }, chosenWindow: chosen, voi: range ? windowFromRange(range, typedWindow) : null })
       void look.settled()
     },
+    suitsVolume() {
+      const now = state.getState()
+      const [candidates] = spokesmen().values()
+      const spokesman = candidates && elected.get(candidates)
+      return (spokesman !== undefined && spokesman === now.chosenWindow?.from) || isWindowModified(now)
+    },
     openPlane({ middle }) {
       look.noteChange()
       const now = state.getState()
       const { range: shown, inverted } = now.presentation ?? AT_FIRST
-      const [spokesman] = spokesmen().values()
-      // The window of a spokesman suits the whole volume, and the other phases too.
-      const isShared = spokesman !== undefined && spokesman.imageId === now.chosenWindow?.from
-      const range = firstRange(middle, { range: shown, isChosen: isShared || isWindowModified(now) })
+      const range = firstRange(middle, { range: shown, isChosen: look.suitsVolume() })
       // The acquired images get their own windows back, since nobody has asked for this one.
       if (now.presentation && middle && !sameRange(range, shown)) {
         const chosenWindow = { range, from: middle.imageId, isStored: ownWindowRange(middle.imageId) !== undefined, isGuess: false }
@@ -163,13 +196,7 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
     },
     async settled() {
       const shown = () => stackView(viewportId)?.imageId() ?? ''
-      const { spokesman } = windowsOf(shown())
-      const frame = spokesmen().get(shown())
-      const { chosenWindow } = state.getState()
-      if (frame?.imageId !== spokesman || isGrowing() || isImageLoaded(spokesman) || chosenWindow?.isStored || chosenWindow?.from === spokesman) return
-      const isWanted = () => windowsOf(shown()).spokesman === spokesman
-      await read(frame, isWanted)
-      if (isWanted()) updateWindow(shown())
+      if (!isGrowing() && (await elect(shown))) updateWindow(shown())
     },
     noteDrift(range) {
       const imageId = stackView(viewportId)?.imageId()

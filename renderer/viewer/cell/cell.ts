@@ -138,7 +138,6 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     seriesUID,
     isOnDisc,
     instances,
-    spokesmen,
     isGrowing: () => isGrowing,
     listed,
     load,

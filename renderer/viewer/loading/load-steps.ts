@@ -4,7 +4,7 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import type { SeriesLoadProgress } from '#shared/studies/series-queries.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, giveWay, noteIssue, ownWindowRange, replaceStackImages, setStackImages,
+  enableStackViewport, ensureImagingInitialized, getSeriesIssueCounts, giveWay, noteIssue, replaceStackImages, setStackImages,
   stackView, UnreadableImageError, type ImageId, type StackPrefetch,
 } from '../../imaging/index.ts'
 import { debugLog } from '../../ui/index.ts'
@@ -24,8 +24,6 @@ export type LoadingCell = {
   readonly seriesUID: string
   readonly isOnDisc: boolean
   instances(): readonly InstanceRecord[]
-  /** For each image that is known by now, the one from which it takes its window. */
-  spokesmen(): ReadonlyMap<ImageId, StackFrame>
   /** Whether the scan may still find images of the series. */
   isGrowing(): boolean
   /** Called when the first image has been read. The viewport is made only after the promise has settled. */
@@ -66,17 +64,10 @@ export function createLoadSteps(cell: LoadingCell, load: () => SeriesLoad, tell:
     return outcome
   }
 
-  /** An image whose file states no window takes that of its spokesman and waits for it. From a disc this would take too long. */
-  async function readSpokesman(first: StackFrame, number: number): Promise<void> {
-    const spokesman = isOnDisc ? undefined : cell.spokesmen().get(first.imageId)
-    if (spokesman && spokesman.imageId !== first.imageId) await readFrame(spokesman, { isWanted: () => load().number === number, isPatient: false })
-  }
-
   async function open(first: StackFrame, element: HTMLDivElement, number: number): Promise<void> {
     setFirstImageStage(viewportId, 'render')
     const since = (time: number) => Math.round(performance.now() - time)
     debugLog('cd-load', 'firstImage ready', { seriesUID, instances: cell.instances().length, readMs: since(began.reading), loadMs: since(began.load) })
-    if (!ownWindowRange(first.imageId)) await readSpokesman(first, number)
     await cell.onRead(first.imageId)
     await ensureImagingInitialized()
     if (load().number !== number) return

@@ -1,7 +1,8 @@
-/** Finds the image whose window suits all images of a volume or a film. It is called their spokesman. */
+/** Finds the images of which one has a window that suits all of a volume or a film. That one is called their spokesman. */
 import { groupSlices } from '#shared/geometry/slices/slice-groups.ts'
 import { pickDisplayableInstances } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { isUptake } from '#shared/images/modality.ts'
 import { singleFrames } from '#shared/images/single-frames.ts'
 import { remember, rememberSteps } from '#shared/remember.ts'
 import type { Steps } from '#shared/steps.ts'
@@ -9,16 +10,27 @@ import type { ImageId } from '../../imaging/index.ts'
 import type { ListedSeries } from '../state/listed-series.ts'
 import { idsOf, stackFramesOf, type StackFrame } from './stack-frames.ts'
 
+export type Spokesmen = ReadonlyMap<ImageId, readonly StackFrame[]>
+
+/** With the window of a slice through the bladder the rest of a PET would be black, and with that of the legs white. */
+const UPTAKE_CANDIDATES = 9
+
 /**
- * Answers the spokesman of each image. It is the image in the middle of the volume, since the first and the last often show
- * little of the body, or the one in the middle of the film. A radiograph is its own spokesman.
+ * Only the image in the middle of the volume or the film may speak for the others, since the first and the last often show little of the
+ * body. Where a tracer is shown, one of several may, from head to foot.
  */
-export const spokesmenOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<ReadonlyMap<ImageId, StackFrame>> {
-  const spokesmen = new Map<ImageId, StackFrame>()
+function candidatesAmong(frames: readonly StackFrame[]): readonly StackFrame[] {
+  const count = isUptake(frames[0]!.instance.modality) ? Math.min(UPTAKE_CANDIDATES, frames.length) : 1
+  return Array.from({ length: count }, (_, at) => frames[Math.floor(((at + 0.5) / count) * (frames.length - 1))]!)
+}
+
+/** Answers for each image those that may speak for it. A radiograph is its own spokesman. */
+export const spokesmenOf = rememberSteps(function* (instances: readonly InstanceRecord[]): Steps<Spokesmen> {
+  const spokesmen = new Map<ImageId, readonly StackFrame[]>()
   for (const group of yield* groupSlices(singleFrames(pickDisplayableInstances(instances)))) {
     const frames = yield* stackFramesOf.inSteps(group)
-    const middle = frames[(frames.length - 1) >> 1]!
-    for (const { imageId } of frames) spokesmen.set(imageId, middle)
+    const candidates = candidatesAmong(frames)
+    for (const { imageId } of frames) spokesmen.set(imageId, candidates)
   }
   return spokesmen
 })
@@ -27,9 +39,9 @@ export const spokesmenOf = rememberSteps(function* (instances: readonly Instance
  * The same for a series as it is listed. Phases that differ in time alone have one spokesman together, so that enhancement shows. It
  * belongs to the phase in the middle, as the first was mostly taken before contrast.
  */
-export const spokesmenIn = remember(({ study, series }: ListedSeries): ReadonlyMap<ImageId, StackFrame> => {
+export const spokesmenIn = remember(({ study, series }: ListedSeries): Spokesmen => {
   if (!series.isPhaseOfTime) return spokesmenOf(series.instances)
   const phases = study.series.filter(({ phaseOf }) => phaseOf === series.phaseOf)
-  const [spokesman] = spokesmenOf(phases[phases.length >> 1]!.instances).values()
-  return new Map(spokesman && idsOf(stackFramesOf(series.instances)).map((imageId) => [imageId, spokesman]))
+  const [candidates] = spokesmenOf(phases[phases.length >> 1]!.instances).values()
+  return new Map(candidates && idsOf(stackFramesOf(series.instances)).map((imageId) => [imageId, candidates]))
 })
