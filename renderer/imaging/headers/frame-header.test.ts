@@ -32,16 +32,29 @@ it.each<[name: string, frames: number, attributes: Attributes, place: readonly n
   expect(last.SOPInstanceUID).not.toBe('1.2')
 })
 
-it.each<[name: string, kind: string, detectorOfEach: readonly number[], rows: readonly (readonly number[])[]]>([
-  ['from the front and from behind', 'WHOLE BODY', [1, 2], [[1, 0, 0], [-1, 0, 0]]],
-  ['from behind alone', 'STATIC', [2], [[-1, 0, 0]]],
-  ['from all around', 'TOMO', [1, 1], [[], []]],
-  ['on slices that were computed from them', 'RECON TOMO', [], [[1, 0, 0], [1, 0, 0]]],
-])('reads how the views of a gamma camera lie: %s', async (name, kind, detectorOfEach, rows) => {
+const FRONT = { ImageOrientationPatient: [1, 0, 0, 0, 0, -1], ImagePositionPatient: [0, 0, 0] }
+const BACK = { ...FRONT, ImageOrientationPatient: [-1, 0, 0, 0, 0, -1] }
+const AXIAL = { ImageOrientationPatient: [1, 0, 0, 0, 1, 0], ImagePositionPatient: [0, 0, 5] }
+
+it.each<[name: string, kind: string, detectors: readonly Attributes[], more: Attributes, rows: readonly (number | undefined)[]]>([
+  ['from the front and from behind', 'WHOLE BODY', [FRONT, BACK], { '00540020:US': [1, 2] }, [1, -1]],
+  ['from behind alone', 'STATIC', [BACK], {}, [-1]],
+  ['of which nobody says who saw them', 'WHOLE BODY', [FRONT, BACK], {}, [undefined, undefined]],
+  ['with sides that can hold only for one of them', 'WHOLE BODY', [{}, {}], { '00540020:US': [1, 2], ...FRONT }, [undefined, undefined]],
+  ['from all around', 'TOMO', [FRONT], { '00540020:US': [1, 1] }, [undefined, undefined]],
+])('reads which way the views of a gamma camera lie: %s', async (name, kind, detectors, more, rows) => {
   const file = `dicomfile:${name}`
-  const detectors = [1, -1].map((side) => ({ ImageOrientationPatient: [side, 0, 0, 0, 0, -1], ImagePositionPatient: [0, 0, 0] }))
-  const attributes = { ImageType: ['ORIGINAL', 'PRIMARY', kind, 'EMISSION'], NumberOfFrames: rows.length, '00540020:US': detectorOfEach, '00540022:SQ': detectors }
+  const attributes = { ImageType: ['ORIGINAL', 'PRIMARY', kind, 'EMISSION'], NumberOfFrames: rows.length, '00540022:SQ': detectors, '00200020:CS': detectors.length > 1 ? ['L', 'F'] : undefined, ...more }
   await utilities.addDicomPart10Instance(file, new Uint8Array(makeDicom(attributes)))
-  const seen = rows.map((_, frame) => numbersOf(headerOfImage(`${file}&frame=${frame + 1}`)!.ImageOrientationPatient).slice(0, 3))
-  expect(seen).toEqual(rows)
+  const headers = rows.map((_, frame) => headerOfImage(`${file}&frame=${frame + 1}`)!)
+  expect(headers.map(({ ImageOrientationPatient }) => numbersOf(ImageOrientationPatient)[0])).toEqual(rows)
+  expect(headers.map(({ PatientOrientation }) => PatientOrientation)).toEqual(rows.map(() => undefined))
+})
+
+it('places the slices that were computed from such views, in each part of the heartbeat anew', async () => {
+  const attributes = { ImageType: ['ORIGINAL', 'PRIMARY', 'RECON GATED TOMO', 'EMISSION'], NumberOfFrames: 4, SpacingBetweenSlices: 4, '00540022:SQ': [AXIAL], '00540080:US': [1, 2, 1, 2] }
+  await utilities.addDicomPart10Instance('dicomfile:slices', new Uint8Array(makeDicom(attributes)))
+  const headers = [1, 2, 3, 4].map((frame) => headerOfImage(`dicomfile:slices&frame=${frame}`)!)
+  expect(headers.map(({ ImagePositionPatient }) => numbersOf(ImagePositionPatient)[2])).toEqual([5, 9, 5, 9])
+  expect(headers.map(({ ImageOrientationPatient }) => numbersOf(ImageOrientationPatient)[0])).toEqual([1, 1, 1, 1])
 })
