@@ -75,9 +75,11 @@ function headerOfSlice(file: ImageHeader, [detector]: readonly ImageHeader[], fr
   const [x, y, z] = numbersOf(stated('ImagePositionPatient', detector, file))
   const normal = planeNormalFromIop(numbersOf(ImageOrientationPatient))
   const [distance] = numbersOf(file.SpacingBetweenSlices)
-  const slice = numbersOf(file.SliceVector)[frame] ?? frame + 1
+  const slices = numbersOf(file.SliceVector)
+  // A file of one slice states the place of that one.
+  const index = slices.length > 1 ? slices[frame]! - 1 : frame
   const isPlaced = z !== undefined && normal !== undefined && distance !== undefined
-  const place = isPlaced ? along([x!, y!, z], [(slice - 1) * distance, normal]) : undefined
+  const place = isPlaced ? along([x!, y!, z], [index * distance, normal]) : undefined
   return Object.assign(Object.create(file), { ImageOrientationPatient, ImagePositionPatient: place }) as ImageHeader
 }
 
