@@ -55,6 +55,9 @@ it('knows what is hidden, from either side and through the hole', () => {
 
 it('takes a gap for what it is, but not what shows where the tissue was cut away', () => {
   const removed = Uint8Array.from(voxels, (_, at) => Number(Math.floor(at / SIDE) % SIDE < 20))
-  const cuts = [sight(), sight({ box: [[0, 0.2, 0], [1, 1, 1]] }), sight({ cutPlane: middle }), { ...sight(), store: { grid, voxels, removed } }]
-  expect(cuts.map((cut) => isHidden(cut, [36, 3, 38]))).toEqual([false, true, true, true])
+  const cuts = [{}, { box: [[0, 0.2, 0], [1, 1, 1]] }, { cutPlane: middle }, { cutPlane: middle, isMip: true }] as const
+  const sights = [...cuts.map(sight), { ...sight(), store: { grid, voxels, removed } }]
+  expect(sights.map((each) => isHidden(each, [36, 3, 38]))).toEqual([false, true, true, true, true])
+  // A cut that took 1 mm off still shows what the arrow points at, one that took 5 mm does not.
+  expect([72, 68].map((y) => isHidden(sight({ box: [[0, 0.92, 0], [1, 1, 1]] }), [36, y, 38]))).toEqual([false, true])
 })

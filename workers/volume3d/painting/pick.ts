@@ -113,6 +113,8 @@ export function pick(sight: Sight, point: Vector3): Vector3 | undefined {
 
 /** The tip of an arrow lies on what it points at, give or take a few voxels. */
 const BEHIND_MM = 8
+/** Where less than this was cut away at the tip, one still sees what it points at. */
+const SHAVED_MM = 3
 
 /** Whether the tissue at the point was cut away. */
 function isCutAway(sight: Sight, point: Vector3): boolean {
@@ -125,7 +127,8 @@ function isCutAway(sight: Sight, point: Vector3): boolean {
 export function isHidden(sight: Sight, point: Vector3): boolean {
   const { scene } = sight
   const seen = seenAt(sight, point)
-  const nearer = seen ? dot(minus(seen, point), scene.eye.normal) : 0
-  if (Math.abs(nearer) <= BEHIND_MM) return false
-  return isCutAway(sight, point) || (nearer > 0 && !scene.isMip && solidFrom(scene) < Infinity)
+  if (!seen) return false
+  const nearer = dot(minus(seen, point), scene.eye.normal)
+  if (isCutAway(sight, point)) return Math.abs(nearer) > SHAVED_MM
+  return nearer > BEHIND_MM && !scene.isMip && solidFrom(scene) < Infinity
 }
