@@ -259,16 +259,27 @@ it('sets a point for a double click, and drags it on the slice that is on screen
   expect(Math.abs(dragged! - left!)).toBeGreaterThan(1)
 
   // From the side, the first point lies beside the slice that is on screen. Moving it there must not change where it lies as seen from the front.
+  // The hand seldom takes hold of its very middle.
   const point = (await points().first().boundingBox())!
-  await view.mouse.move(point.x + 7, point.y + 7)
+  await view.mouse.move(point.x + 11, point.y + 7)
   await view.mouse.down()
-  await view.mouse.move(point.x + 47, point.y + 7, { steps: 4 })
+  await view.mouse.move(point.x + 51, point.y + 7, { steps: 4 })
   await view.mouse.up()
   expect((await points().first().boundingBox())!.x).toBeCloseTo(point.x + 40, -0.5)
   await view.getByRole('radio', { name: 'Coronal' }).click()
   await view.locator('[data-plane=coronal] [data-point]').first().waitFor()
   const [moved, below] = await points().evaluateAll((circles) => circles.map((circle) => Number(circle.getAttribute('cx'))))
   expect(moved! - below!).toBeCloseTo(10, -0.5)
+
+  // A press right beside a point means that point, but not where the point lies far behind the slice.
+  const pressBeside = () => view.mouse.click(x + 10, y + 60)
+  await pressBeside()
+  expect(await points().count()).toBe(2)
+  const near = Number(await slice.getAttribute('aria-valuenow'))
+  for (let notch = 0; notch < 20; notch++) await view.mouse.wheel(0, 100)
+  await eventually('a slice far away', async () => Math.abs(Number(await slice.getAttribute('aria-valuenow')) - near) > 15)
+  await pressBeside()
+  expect(await points().count()).toBe(3)
 })
 
 it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {

@@ -9,7 +9,7 @@ import { isPressSpent } from '../../ui/index.ts'
 import { PatientSides, SliceScrollBar } from '../../viewer/index.ts'
 import { inPicture, PatientLines, placeIn } from '../../volume-window/index.ts'
 import { CURVED_MPR_VIEWPORT_IDS, moveCrossing, pictures, zoomCurvedMprReferenceViewports } from '../engine/reference-cameras.ts'
-import { placeOf, pointAt } from '../line/flat-view.ts'
+import { isFar, placeOf, pointAt } from '../line/flat-view.ts'
 import { addPoint, curve } from '../state/centerline.ts'
 import { viewSettings, type DrawPlane } from '../state/view-settings.ts'
 import { CenterlineDrawOverlay, DrawHint } from './centerline-draw-overlay.tsx'
@@ -17,7 +17,7 @@ import { Crosshairs } from './crosshairs.tsx'
 import { followDrag } from './drag.ts'
 import styles from './reference-viewport.module.css'
 
-/** A press this close to a point of the line takes hold of that point, even if the point lies on another slice. */
+/** A press this close to a point of the line means that point, even if the point lies on another slice. Beside one that is far away, it means the slice. */
 const HIT_RADIUS_PX = 12
 
 /** How fast a drag with Ctrl or Command held zooms. */
@@ -29,7 +29,7 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   if (event.button !== 0 || !picture || isPressSpent()) return
   const place = placeIn(view, event)
   if (viewSettings.getState().mode === 'draw') {
-    const isTaken = curve.getState().line.some((point) => distanceInView(placeOf(picture, point), place) <= HIT_RADIUS_PX)
+    const isTaken = curve.getState().line.some((point) => !isFar(picture, point) && distanceInView(placeOf(picture, point), place) <= HIT_RADIUS_PX)
     if (!isTaken) addPoint(pointAt(picture, place))
     return
   }
