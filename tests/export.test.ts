@@ -337,20 +337,26 @@ it('saves the whole grid as it is on screen, without names, at one press', async
 })
 
 it('copies the image of the active cell without names, also from a field and from the dialog', async () => {
-  await page.getByRole('button', { name: 'Show details panel' }).click()
-  for (const opensDialog of [false, true]) {
-    if (opensDialog) await page.getByRole('button', { name: 'Export', exact: true }).click()
-    else await page.getByRole('textbox', { name: 'WW' }).focus()
+  const copies = async (grey: number) => {
     const copied = await nextCopy(page)
     await page.keyboard.press('Control+Shift+C')
     const { drawn, middle } = await inspect(await copied())
-    expect([drawn, middle]).toEqual([[], near(greyOf(SHOWN))])
+    expect([drawn, middle]).toEqual([[], near(grey)])
     await page.getByText('Image copied').waitFor()
     await page.keyboard.press('Escape')
   }
+  await page.getByRole('button', { name: 'Show details panel' }).click()
+  // Twice as wide, before Enter was pressed.
+  const width = page.getByRole('textbox', { name: 'WW' })
+  await width.fill('512')
+  await copies(99)
+  await width.fill('256')
+  await width.press('Enter')
+  await page.getByRole('button', { name: 'Hide details panel' }).click()
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  await copies(greyOf(SHOWN))
   await page.getByRole('dialog', { name: 'Export' }).waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Hide details panel' }).click()
 })
 
 it('copies an image while a series is being exported', async () => {

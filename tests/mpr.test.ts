@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
+import { nextCopy } from './next-copy.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
 import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
@@ -446,6 +447,10 @@ it('goes on taking keys after its planes were printed', async () => {
   await mpr.locator('iframe').evaluate((frame: HTMLIFrameElement) => frame.contentDocument!.images[0]!.decode())
   await mpr.keyboard.press('F4')
   await mpr.getByRole('button', { name: /^Maximize/, pressed: true }).waitFor({ timeout: 10_000 })
+  const copied = await nextCopy(mpr)
+  await mpr.keyboard.press('Control+Shift+C')
+  expect((await copied()).length).toBeGreaterThan(1000)
+  await mpr.getByText('Image copied').waitFor()
 })
 
 it('hides the figures of measurements also in the next such window, but never in the main one', async () => {

@@ -66,6 +66,10 @@ it('goes through the pages of a document and keeps them sharp at any size', asyn
   await open('Letter')
   await reaches(0.2)
   expect(await button('Previous page').getAttribute('aria-disabled')).toBe('true')
+  // Whoever is told nothing pastes the image that was copied before.
+  await page.keyboard.press('Control+Shift+C')
+  await page.getByText('Nothing was copied').waitFor()
+  await page.keyboard.press('Escape')
   const fitted = (await shownPage())!
   expect(fitted.scale).toBeCloseTo(fitted.fit, 2)
 

@@ -17,14 +17,14 @@ async function exportCprViewportPng(picture: HTMLCanvasElement): Promise<string 
 /** Saves the strips and the cross-section as a picture file, as they are on screen. */
 export function ExportButton({ hasImages }: { readonly hasImages: boolean }) {
   const { t } = useTranslation('viewer')
-  const { isBusy, run, failure } = usePictureExport(pictureOfImages)
+  const { isBusy, run, message } = usePictureExport(pictureOfImages)
   return (
     <>
       <IconButton
         label={t('curvedMpr.exportPng')} caption={t('curvedMpr.exportPng')} icon={<Camera />}
         disabled={!hasImages || isBusy} onClick={() => void run(exportCprViewportPng)}
       />
-      {failure}
+      {message}
     </>
   )
 }

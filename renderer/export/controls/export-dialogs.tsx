@@ -1,12 +1,11 @@
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { NO_IMAGE } from '../../viewer/index.ts'
-import { isolated } from '../../ui/index.ts'
+import { CopyNotice, isolated } from '../../ui/index.ts'
 import { activeCell, useGrid } from '../../session/index.ts'
 import { cancelExport, exports, startExport } from '../run/exports.ts'
 import { fpsFor } from '../job/export-cells.ts'
 import { useActiveImages, useHasImages } from '../job/exportable.ts'
-import { CopyNotice } from './copy-notice.tsx'
 import { ExportDialog } from './export-dialog.tsx'
 import { ExportKeys } from './export-keys.tsx'
 import { ProgressDialog } from './progress-dialog.tsx'
@@ -19,7 +18,7 @@ export function ExportDialogs() {
     <>
       <ExportKeys />
       {isAsking && <Asking />}
-      {copied && <CopyNotice isCopied={copied.isCopied} onClose={() => exports.setState({ copied: null })} />}
+      {copied && <CopyNotice copied={copied} onClose={() => exports.setState({ copied: null })} />}
       {isRunning && progress && <ProgressDialog progress={progress} onCancel={cancelExport} />}
     </>
   )

@@ -8,7 +8,7 @@ import { noteIssue } from '../../imaging/index.ts'
 import { holdWork } from '../../leaving/index.ts'
 import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, shownSlots, type Cell, type Picture } from '../../viewer/index.ts'
-import { i18n } from '../../ui/index.ts'
+import { i18n, type Copied } from '../../ui/index.ts'
 import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
@@ -24,8 +24,8 @@ type Exports = {
   /** How far the running export has come. Null before it first reports. */
   readonly progress: ExportProgress | null
   readonly failure: LocalText | null
-  /** The outcome of the last copy to the clipboard, for as long as the message about it is shown. */
-  readonly copied: { readonly isCopied: boolean } | null
+  /** The last copy to the clipboard, for as long as the message about it is shown. */
+  readonly copied: Copied | null
 }
 
 const AT_REST: Exports = { isAsking: false, progress: null, failure: null, copied: null }
@@ -124,15 +124,6 @@ export async function takeSnapshot(): Promise<void> {
   })
 }
 
-const COPY_NOTICE_MS = 2600
-
-/** Shows for a moment whether an image was copied. */
-function noteCopied(isCopied: boolean): void {
-  const copied = { isCopied }
-  exports.setState({ copied })
-  setTimeout(() => exports.getState().copied === copied && exports.setState({ copied: null }), COPY_NOTICE_MS)
-}
-
 async function copyCell(cell: Cell, wanted?: Picture): Promise<string | undefined> {
   const shown = await cell.settled(AbortSignal.timeout(READY_LIMIT_MS))
   if (!shown || (wanted && !isSamePicture(shown, wanted))) return undefined
@@ -149,7 +140,7 @@ async function copyImage(): Promise<void> {
   const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS))).catch(() => false) : false
   if (cell && !isCopied) countIssue('export_frame_failed', cell)
   if (isCopied && remark) showNotice((t) => `${t('copyImage.modalTitleSuccess')}. ${remark(t)}`)
-  else noteCopied(isCopied)
+  else exports.setState({ copied: { isCopied } })
 }
 
 /**

@@ -8,7 +8,7 @@ import { pictureOfPlanes } from './planes-picture.ts'
 /** Saves or prints the planes as they are on screen. */
 export function ExportMenu() {
   const { t } = useTranslation('viewer')
-  const { isBusy, run, failure } = usePictureExport(pictureOfPlanes)
+  const { isBusy, run, message } = usePictureExport(pictureOfPlanes)
   const save = async (picture: HTMLCanvasElement) => {
     const { preset, maximized } = mprArrangement.getState()
     const reply = await savePicture(picture, `Orvelle_mpr_${maximized ?? preset}`)
@@ -32,7 +32,7 @@ export function ExportMenu() {
           {t('mpr.export.print')}
         </MenuItem>
       </Menu>
-      {failure}
+      {message}
     </>
   )
 }

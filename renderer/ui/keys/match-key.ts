@@ -52,3 +52,6 @@ export function matchKeys<Scope extends KeyScope>(scope: Scope, names: readonly 
   })
   return matches.toSorted((a, b) => Number(b.passes) - Number(a.passes))
 }
+
+/** Whether the press is a shortcut that works everywhere. A field that waits for Enter then takes what was typed, as the shortcut shall. */
+export const isMeantEverywhere = (press: KeyPress): boolean => matchKeys('window', pressNames(press)).some(({ everywhere }) => everywhere)

@@ -1,7 +1,7 @@
 import { Camera, Copy } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Button, Dialog, IconButton } from '../../ui/index.ts'
+import { Button, Dialog, IconButton, useKeys } from '../../ui/index.ts'
 import { ToolGroup } from '../../volume-window/index.ts'
 import { copyVolume3dSnapshot, saveVolume3dSnapshot } from './snapshot.ts'
 
@@ -31,6 +31,7 @@ export function PictureButtons({ mayShowFace, disabled, onMessage }: PictureButt
     }
   }
   const ask = (way: Way) => () => (mayShowFace ? setWaiting(way) : void run(way))
+  useKeys('window', { copyImage: ask('copy') }, !disabled && !isBusy)
   const button = (way: Way, icon: React.ReactNode) => (
     <IconButton
       label={t(`mpr3d.export.${way}`)} hint={isBusy ? t('mpr3d.export.busy') : undefined} caption={t(`mpr3d.short.${way}`)}

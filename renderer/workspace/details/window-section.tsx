@@ -2,7 +2,7 @@ import { useId, useState, type KeyboardEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
-import { formatNumber, parseNumber } from '../../ui/index.ts'
+import { formatNumber, isMeantEverywhere, parseNumber } from '../../ui/index.ts'
 import type { Cell, Live, LiveImage } from '../../viewer/index.ts'
 import styles from './details-panel.module.css'
 import { Section } from './section.tsx'
@@ -91,7 +91,8 @@ function NumericField({ label, value, of, isPositive = false, refusal, disabled,
           aria-invalid={isRefused}
           aria-describedby={isRefused ? errorId : undefined}
           onChange={(event) => setEntry({ of, text: event.target.value, isRefused })}
-          onKeyDown={(event: KeyboardEvent) => event.key === 'Enter' && commit()}
+          // A copy of the image has the window that was typed.
+          onKeyDown={(event: KeyboardEvent) => (event.key === 'Enter' || isMeantEverywhere(event)) && commit()}
           onBlur={commit}
         />
       </label>

@@ -1,6 +1,7 @@
 export const copyImage = {
   success: 'Paste it into a message or a document.',
   failed: 'The image could not be copied. Wait until it is shown, then try again.',
+  nothing: 'Nothing was copied, since no image is shown here.',
   modalTitleSuccess: 'Image copied',
   saved: 'Image saved.',
   leavesOut: 'Arrows and words are left out of it. To include them, use “Export”.',

@@ -1,12 +1,24 @@
 import { CircleCheck, CircleX } from 'lucide-react'
-import { useId } from 'react'
+import { useEffect, useEffectEvent, useId } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Dialog } from '../../ui/index.ts'
 import styles from './copy-notice.module.css'
+import { Dialog } from './dialog.tsx'
 
-export function CopyNotice({ isCopied, onClose }: { readonly isCopied: boolean; readonly onClose: () => void }) {
+/** The outcome of a copy to the clipboard. */
+export type Copied = { readonly isCopied: boolean }
+
+const SHOWN_MS = 2600
+
+/** Shows for a moment whether an image was copied. */
+export function CopyNotice({ copied, onClose }: { readonly copied: Copied; readonly onClose: () => void }) {
+  const { isCopied } = copied
   const { t } = useTranslation()
   const id = useId()
+  const close = useEffectEvent((shown: Copied) => shown === copied && onClose())
+  useEffect(() => {
+    const timer = setTimeout(() => close(copied), SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
   return (
     <Dialog
       alert={{ titleId: `${id}-title`, textId: id }}
