@@ -13,7 +13,7 @@ export const layout = {
   linkedScrollOnTitle: 'Linked scroll on — scrolling the active cell moves peers to the anatomically matching slice',
   linkedScrollRestingTitle: 'Linked scroll on, but resting while the reference lines are on',
   linkedScrollOffTitle: 'Linked scroll off — each cell scrolls independently',
-  linkedScrollParallelOnlyTitle: 'Linked scroll requires at least two same-orientation series (e.g. two axial stacks) in the same Frame of Reference',
+  linkedScrollParallelOnlyTitle: 'Linked scroll requires at least two same-orientation series (e.g. two axial stacks)',
   linkedScrollAlignUnavailable: 'Linked scroll: anatomical sync unavailable (different Frame of Reference or missing position data). Using slice index sync instead — panels may not align until you reach a matching level.',
   referenceLinesLabel: 'Reference lines',
   referenceLinesOnTitle: 'Reference lines on — yellow crosshair on inactive panes; only the active pane scrolls',

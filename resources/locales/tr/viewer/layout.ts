@@ -13,7 +13,7 @@ export const layout = {
   linkedScrollOnTitle: 'Bağlı kaydırma açık — seçili hücrede gezindikçe diğerleri aynı anatomik kesite gelir',
   linkedScrollRestingTitle: 'Bağlı kaydırma açık, ancak referans çizgileri açıkken durur',
   linkedScrollOffTitle: 'Bağlı kaydırma kapalı — her hücre kendi başına kayar',
-  linkedScrollParallelOnlyTitle: 'Bağlı kaydırma için aynı referans çerçevesinde ve aynı yönelimde en az iki seri gerekir (ör. iki aksiyel seri)',
+  linkedScrollParallelOnlyTitle: 'Bağlı kaydırma için aynı yönelimde en az iki seri gerekir (ör. iki aksiyel seri)',
   linkedScrollAlignUnavailable: 'Bağlı kaydırma: anatomik eşleme yapılamıyor (referans çerçevesi farklı veya konum bilgisi eksik). Bunun yerine kesit sırası eşleniyor — aynı seviyeye gelene kadar görüntüler örtüşmeyebilir.',
   referenceLinesLabel: 'Referans çizgileri',
   referenceLinesOnTitle: 'Referans çizgileri açık — diğer hücrelerde sarı artı imleci görünür; yalnızca seçili hücre kayar',
