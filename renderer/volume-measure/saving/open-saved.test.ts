@@ -4,7 +4,7 @@ import { installHost } from '../../../tests/host-stub.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
-import { NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
+import { isSavedShown, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { followSaved } from './open-saved.ts'
 import { savedElsewhere } from './unsaved.ts'
@@ -69,8 +69,11 @@ test.each<[string, LesionDrawing, LesionDrawing, boolean]>([
     followSaved(series)
     return series.lesions.getState().lesions[0]!
   }
+  series.lesions.setState({ shownSaved: { all: true, except: new Set() } })
   show(opened)
   const now = show({ drawing: drawn })
+  // Nor is what was deleted still on the image.
+  expect(isSavedShown(series.lesions.getState().shownSaved, later.id)).toBe(replaces)
   expect([now.saved !== null, now.recordId === later.id, now.color === later.color]).toEqual([replaces, replaces, replaces])
   // Undo brings the saved lesion back.
   expect(show({ drawing })).toEqual({ ...opened, former: undefined })

@@ -2,7 +2,7 @@
 import { isCt } from '#shared/images/modality.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
-import { activateLesion, addLesion, changeLesion, newLesionId, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
+import { activateLesion, addLesion, changeLesion, newLesionId, withSavedShown, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
 import { finishedWizard } from '../measured/threshold-params.ts'
@@ -87,6 +87,8 @@ export function followSaved(cell: MeasuredCell): void {
     if (saves.getState().running.has(id)) continue
     const apart = parted(lesion, measured, results)
     if (apart) change(id, apart)
+    // Whoever has deleted the drawing wants to see it go.
+    if (apart?.former) cell.lesions.setState(({ shownSaved }) => ({ shownSaved: withSavedShown(shownSaved, apart.former!.record.id, false) }))
     if (!saved || apart) continue
     const own = separated.get(saved.record.id)
     if (own?.createdAt === saved.record.createdAt) {
