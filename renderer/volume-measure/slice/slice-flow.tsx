@@ -90,7 +90,7 @@ function Interpolation() {
 function DeleteButton() {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
   const cell = useMeasuredCell()
-  const { id, drawing } = useActiveLesion()
+  const { id, drawing, saved } = useActiveLesion()
   const [isAsking, setAsking] = useState(false)
   const close = () => setAsking(false)
   const deleteAll = () => {
@@ -107,12 +107,14 @@ function DeleteButton() {
       >
         {t('deleteAllShort')}
       </Button>
-      {isAsking && <DeleteDialog onCancel={close} onDelete={deleteAll} />}
+      {isAsking && <DeleteDialog isSaved={saved !== null} onCancel={close} onDelete={deleteAll} />}
     </>
   )
 }
 
-function DeleteDialog({ onCancel, onDelete }: { readonly onCancel: () => void; readonly onDelete: () => void }) {
+type DeleteDialogProps = { readonly isSaved: boolean; readonly onCancel: () => void; readonly onDelete: () => void }
+
+function DeleteDialog({ isSaved, onCancel, onDelete }: DeleteDialogProps) {
   const { t } = useTranslation('viewer')
   return createPortal(
     <Dialog
@@ -126,7 +128,7 @@ function DeleteDialog({ onCancel, onDelete }: { readonly onCancel: () => void; r
         </>
       }
     >
-      {t('volumeMeasure.slice.deleteAllConfirm')}
+      {t('volumeMeasure.slice.deleteAllConfirm')}{isSaved && ` ${t('volumeMeasure.slice.deleteAllStaysSaved')}`}
     </Dialog>,
     document.body,
   )

@@ -199,6 +199,7 @@ export const volumeMeasure = {
     deleteAllShort: 'Delete',
     deleteAllTitle: 'Delete all drawings?',
     deleteAllConfirm: 'This removes every outline of this lesion, and its volume result.',
+    deleteAllStaysSaved: 'What is saved of it stays in “Saved”.',
     autoDoneBanner: '3D segmentation done: {{count}} slices, {{volume}} cm³. Check the edges and correct with pen / brush / Ctrl-erase.',
     autoDoneDismiss: 'Dismiss',
     keepLargestNone: 'Only one connected part, nothing to remove. A leak that touches the lesion has to be erased with the brush.',

@@ -201,6 +201,7 @@ export const volumeMeasure = {
     deleteAllShort: 'Sil',
     deleteAllTitle: 'Tüm çizimler silinsin mi?',
     deleteAllConfirm: 'Bu lezyonun tüm çizimleri ve hacim sonucu silinir.',
+    deleteAllStaysSaved: 'Kaydedilmiş hâli Kayıtlılarda kalır.',
     autoDoneBanner: '3B segmentasyon bitti: {{count}} kesit, {{volume}} cm³. Kenarları kontrol edin; kalem / fırça / Ctrl ile silerek düzeltin.',
     autoDoneDismiss: 'Kapat',
     keepLargestNone: 'Tek bağlantılı parça var, silinecek bir şey yok. Lezyona değen bir taşma fırçayla silinmelidir.',
