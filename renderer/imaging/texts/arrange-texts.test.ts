@@ -32,10 +32,11 @@ test.each<readonly [string, Drawn, Partial<Scene>]>([
   expect(places(sceneOf({ a: drawn }, more), [text('a', { wanted: [500, 300] })])).toEqual({})
 })
 
-test('under a panel that is folded stand only the texts of what is drawn there', () => {
+test.each([
+  ['beside it stands there, too', 300, 232], ['beneath it stands there', 400, 408], ['beneath it does not stand across its edge', 480, 412],
+])('while a panel is folded, the text of what is drawn %s', (_, x, left) => {
   const folding = [{ x: 305, y: 50, width: 200, height: 400 }]
-  expect(places(sceneOf({ beside: upright(300), beneath: upright(400) }, { folding }), [text('beside'), text('beneath')]))
-    .toEqual({ beside: [232, 190, false], beneath: [408, 190, false] })
+  expect(places(sceneOf({ a: upright(x) }, { folding }), [text('a')])).toEqual({ a: [left, 190, false] })
 })
 
 test('a text that the user has moved comes back when its place lies outside', () => {

@@ -73,6 +73,11 @@ const [BESIDE_PX, BELOW_PX] = [12, 8]
 const withGap = ({ x, y, width, height }: Box): Box =>
   ({ x: x - BESIDE_PX, y: y - BELOW_PX, width: width + 2 * BESIDE_PX, height: height + 2 * BELOW_PX })
 
+/** A text that reached across them would lose some of its digits whenever the panel unfolds. */
+const edgesOf = ({ x, y, width, height }: Box): readonly Box[] => [
+  { x, y, width, height: 1 }, { x, y: y + height - 1, width, height: 1 }, { x, y, width: 1, height }, { x: x + width - 1, y, width: 1, height },
+]
+
 /**
  * Finds a place for each text whose drawing is in sight. Where `kept` answers one, the text stays there if it can. So that nothing jumps
  * while the user draws, a drawing in hand and the others do not make way for each other until it is finished.
@@ -87,7 +92,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   let [isCramped, isShort] = [false, false]
 
   const linesBeside = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
-  const coversOf = ({ id }: Text) => (linesInSight(seen.get(id) ?? [], cell, folding).length > 0 ? [...scene.covers, ...folding] : scene.covers)
+  const coversOf = ({ id }: Text) => [...scene.covers, ...(linesInSight(seen.get(id) ?? [], cell, folding).length > 0 ? folding : folding.flatMap(edgesOf))]
   const aroundOf = (text: Text): Surroundings => {
     const { id, keepsOff = [], isInHand } = text
     const others = isInHand ? [] : [...drawings.keys()].filter((other) => other !== id && !inHand.has(other))
