@@ -1,0 +1,21 @@
+import { existsSync } from 'node:fs'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { writeFiles } from '../../../tests/dicom/write-files.ts'
+import { prepareProfileFolder } from './profile-folder.ts'
+
+let userData: string
+beforeEach(async () => void (userData = await mkdtemp(path.join(tmpdir(), 'orvelle-profile-'))))
+afterEach(() => rm(userData, { recursive: true, force: true }))
+
+test.each([
+  ['whole', '{"history":{"a":1},"b":2}', { history: { a: 1, saving_disabled: true }, b: 2 }],
+  ['damaged', '{"history":', { history: { saving_disabled: true } }],
+])('the history of an earlier version goes and no other begins, where the settings of the browser are %s', async (_, before, after) => {
+  await writeFiles(path.join(userData, 'browser/Default'), { Preferences: before, History: 'Doe Jane — MPR' })
+  const profile = path.join(await prepareProfileFolder('/usr/bin/chrome', userData), 'Default')
+  expect(JSON.parse(await readFile(path.join(profile, 'Preferences'), 'utf8'))).toEqual(after)
+  expect(existsSync(path.join(profile, 'History'))).toBe(false)
+})
