@@ -13,7 +13,7 @@ export function beginNewLesion(cell: MeasuredCell, method: Method | null): void 
   const measured = measuredIn(cell)
   const names = [...measured.lesions.map(nameOf), ...savedOf(measured.series).map(({ name }) => name)]
   const isTaken = (n: number) => names.includes(defaultName(n))
-  const color = ownColor(measured, id)
+  const color = ownColor(id)
   cell.lesions.setState((now) => ({
     ...changeLesion(addLesion(now, id, isTaken), id, (lesion) => ({ ...chooseLesionMethod(lesion, method), color })),
     hand: changedHand(now.hand, { pen: 'add', brush: 'add' }),

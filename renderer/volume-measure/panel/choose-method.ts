@@ -2,7 +2,7 @@
 import { reportUsage } from '../../analytics/index.ts'
 import { beginNewLesion } from '../cards/new-lesion.ts'
 import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
-import { measuredIn, measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
+import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { ownColor } from '../results/own-color.ts'
 import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
@@ -23,7 +23,7 @@ export function chooseMethod(cell: MeasuredCell, method: Method): void {
   if (state === 'startNew') beginNewLesion(cell, method)
   else {
     // When the cell began its first lesion, it did not know the saved ones yet.
-    const color = state === 'start' ? ownColor(measuredIn(cell), active.id) : active.color
+    const color = state === 'start' ? ownColor(active.id) : active.color
     cell.lesions.setState((now) => changeLesion(now, active.id, (lesion) => ({ ...chooseLesionMethod(lesion, method), color })))
   }
   const { modality } = measuredSeriesOf(cell.listed.getState())

@@ -70,6 +70,6 @@ export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: 
     }
   } else if (record.createdAt === copy.createdAt) change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
   // The saved lesion has been changed elsewhere since. Each version has slices that the other one lacks.
-  else change({ saved: null, recordId: crypto.randomUUID(), color: ownColor(measured, id) })
+  else change({ saved: null, recordId: crypto.randomUUID(), color: ownColor(id) })
   return true
 }

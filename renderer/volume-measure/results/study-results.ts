@@ -52,6 +52,9 @@ export function resultsOfStudy(studyInstanceUID: string): ResultsList {
 export const savedOf = ({ studyInstanceUID }: { readonly studyInstanceUID: string }): readonly VolumeResultRecord[] =>
   resultsOfStudy(studyInstanceUID).state.getState().results
 
+/** Those of all studies that have been listed in this window. */
+export const allSaved = (): readonly VolumeResultRecord[] => [...lists.values()].flatMap(({ state }) => state.getState().results)
+
 /** Drops all lists after the user has deleted the files. */
 export const forgetStudyResults = (): void => lists.clear()
 

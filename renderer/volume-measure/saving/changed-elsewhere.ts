@@ -30,7 +30,7 @@ function accept(cell: MeasuredCell, lesionId: string, record: VolumeResultRecord
 
 /** Makes the user's version a lesion of its own, which gets a name and a colour that no other has. */
 function separate(cell: MeasuredCell, lesionId: string): void {
-  const color = ownColor(measuredIn(cell), lesionId)
+  const color = ownColor(lesionId)
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, recordId: crypto.randomUUID(), color, saved: null })))
 }
 

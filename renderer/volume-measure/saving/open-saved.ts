@@ -67,7 +67,7 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
 /** What changes of a lesion once its drawing shows another one than it was saved with, or shows that again. */
 function parted({ id: lesionId, drawing, saved, former }: Lesion, cell: Measured, results: readonly VolumeResultRecord[]): Partial<Lesion> | undefined {
   const { lesions, stack } = cell
-  if (saved) return isSameLesion(drawing, saved.drawing, stack) ? undefined : { recordId: crypto.randomUUID(), color: ownColor(cell, lesionId), saved: null, former: saved }
+  if (saved) return isSameLesion(drawing, saved.drawing, stack) ? undefined : { recordId: crypto.randomUUID(), color: ownColor(lesionId), saved: null, former: saved }
   // The saved lesion may have been deleted since, or opened beside this one.
   const isFree = former && results.some(({ id }) => id === former.record.id) && lesions.every((other) => other.saved?.record.id !== former.record.id)
   return isFree && isSameLesion(drawing, former.drawing, stack) ? { recordId: former.record.id, color: former.record.color, saved: former, former: undefined } : undefined
