@@ -351,6 +351,10 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
     const { y = Infinity } = (await page.locator('[data-qa="lesions"] path').first().boundingBox()) ?? {}
     return y < cell.y + cell.height
   })
+  // So does the next one, once the user has gone on.
+  await goTo(1)
+  await saved.getByRole('button', { name: /^Cyst on the left/ }).click()
+  await eventually('the slice with the lesion again', async () => (await slices.getAttribute('aria-valuenow')) !== '1')
 })
 
 const otherWindow = async () => {

@@ -40,6 +40,20 @@ export function placeOfSaved(cell: Cell, record: VolumeResultRecord): Place | un
   return { point: { position: placeInPatient(axes, [x, y, index + 0.5]) } }
 }
 
+/** The outline or the diameter of the lesion that lies on the image on screen. */
+function lineOnScreen(cell: Cell, { abcLines, outlines }: VolumeResultRecord): Polygon | undefined {
+  const uid = imageOnScreen(cell)?.uid
+  const isDrawnHere = ({ sopInstanceUID }: { readonly sopInstanceUID: string }) => sopInstanceUID === uid
+  const line = abcLines?.find(isDrawnHere)
+  return line ? [line.p1, line.p2] : outlines.find(isDrawnHere)?.outer
+}
+
+/** Whether the cell shows an image of the series that bears nothing of the lesion, so that there is a way to it. */
+export function isOnOtherImages(cell: Cell, record: VolumeResultRecord): boolean {
+  const [shown, place] = [imageOnScreen(cell), placeOfSaved(cell, record)]
+  return shown !== undefined && place !== undefined && 'imageId' in place && place.imageId !== shown.imageId && !lineOnScreen(cell, record)
+}
+
 /**
  * Brings the lesion into sight on the image that is on screen, and out from under these panels, since the user may have zoomed in
  * elsewhere. The zoom stays.
@@ -47,9 +61,7 @@ export function placeOfSaved(cell: Cell, record: VolumeResultRecord): Place | un
 export function bringIntoSight(cell: Cell, record: VolumeResultRecord, panels: readonly Box[] = []): void {
   const view = cellView(cell.viewportId)
   const place = placeOfSaved(cell, record)
-  const isDrawnHere = ({ sopInstanceUID }: { readonly sopInstanceUID: string }) => sopInstanceUID === imageOnScreen(cell)?.uid
-  const line = record.abcLines?.find(isDrawnHere)
-  const outline = line ? [line.p1, line.p2] : record.outlines.find(isDrawnHere)?.outer
-  const onScreen = place && 'point' in place ? view?.placeOf(place.point.position) : outline && view?.placeOfPixel(...pointWithin(outline))
+  const line = lineOnScreen(cell, record)
+  const onScreen = place && 'point' in place ? view?.placeOf(place.point.position) : line && view?.placeOfPixel(...pointWithin(line))
   if (onScreen) view!.bringIntoSight(onScreen, panels)
 }

@@ -6,7 +6,7 @@ import { isSavedShown, withSavedShown, type Lesion, type ShownSaved } from '../.
 import { endAll } from '../../ui/index.ts'
 import { penIn } from '../draw/pen.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
-import { bringIntoSight, placeOfSaved } from '../results/place-of-saved.ts'
+import { bringIntoSight, isOnOtherImages, placeOfSaved } from '../results/place-of-saved.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStack } from '../measured/use-measured-cell.ts'
 import { followSaved, openSaved } from '../saving/open-saved.ts'
@@ -55,8 +55,8 @@ export function useSavedLesions(panel: Panel) {
     lesions: list.lesions.map((lesion) => (lesion.saved && isMeant(lesion) ? { ...lesion, isHidden } : lesion)),
   }))
   const toggle = (record: VolumeResultRecord) => {
-    // An open lesion is drawn before anybody has chosen its row, but may lie on other slices: the first press leads there.
-    const isShownNext = !isVisible(record) || !isSavedShown(shown, record.id)
+    // A lesion that is drawn may lie on other slices, and one that is open before anybody has chosen its row: the first press leads there.
+    const isShownNext = !isVisible(record) || !isSavedShown(shown, record.id) || isOnOtherImages(cell, record)
     if (isOpenHere(record.id)) hideOpen(!isShownNext, ({ saved }) => saved!.record.id === record.id)
     setShown(withSavedShown(shown, record.id, isShownNext))
     if (isShownNext) void goTo(record)
