@@ -25,7 +25,7 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     },
   }
   const whole = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5], wl: 40, ww: 400, ...about } as const
-  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: { width: width * 0.35 + 54, height: 26 } })
+  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: { width: width * 0.35 + 54, height: 26 }, besideMachineTexts: about.modality === 'US' })
   texts.draw()
   const corners = drawn.splice(0)
   placeSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts: texts.boxes, scaleRoom: 26 }).draw()

@@ -1,6 +1,5 @@
 /** Draws the texts in the corners of a picture. They are light in both themes, since the image behind them is dark. */
 import type { Size } from '#shared/geometry/view-place.ts'
-import { isUltrasound } from '#shared/images/modality.ts'
 import { outlineTexts } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, textsIn, type OverlayContext, type OverlayText } from '../../viewer/index.ts'
@@ -21,6 +20,8 @@ type CornerTexts = {
   readonly anonymize: boolean
   /** What the scale bar takes up in the lower right corner, in pixels of the picture. */
   readonly scaleRoom: Size
+  /** An ultrasound machine has written in the upper right corner. */
+  readonly besideMachineTexts: boolean
 }
 
 /**
@@ -39,7 +40,7 @@ export const cornerTextSize = (width: number): number => Math.max(10, Math.round
  * On an ultrasound image, the texts stand beside what the machine has written. Where there is no room for all of them, the last ones are
  * missing. Answers how many there are, and the right upper corner of their place.
  */
-function besideMachineTexts(context: CanvasRenderingContext2D, lines: readonly Line[], lineHeight: number, margin: number) {
+function placeBesideTexts(context: CanvasRenderingContext2D, lines: readonly Line[], lineHeight: number, margin: number) {
   const { width, height } = context.canvas
   const middle = Math.floor(width / 2)
   const sizes = lines.map((_, missing) => {
@@ -51,7 +52,7 @@ function besideMachineTexts(context: CanvasRenderingContext2D, lines: readonly L
 }
 
 /** Finds the places of the texts. They are drawn later, on top of all else. */
-export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): PlacedTexts {
+export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom, besideMachineTexts }: CornerTexts): PlacedTexts {
   const { width, height } = context.canvas
   const fontSize = cornerTextSize(width)
   const lineHeight = fontSize * LINE_HEIGHT
@@ -76,8 +77,8 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
 
   const [topLeft, topRight] = [linesIn('topLeft'), linesIn('topRight')]
   write(topLeft, left, margin)
-  if (isUltrasound(about.modality)) {
-    const place = besideMachineTexts(context, topRight, lineHeight, margin)
+  if (besideMachineTexts) {
+    const place = placeBesideTexts(context, topRight, lineHeight, margin)
     write(topRight.slice(0, place.count), place.right - margin, place.top + margin)
   } else write(topRight, right, margin + linesToStepDown(topLeft, topRight, fit) * lineHeight)
 

@@ -2,7 +2,7 @@
 import type { Box } from '#shared/geometry/box.ts'
 import { isUltrasound } from '#shared/images/modality.ts'
 import {
-  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
+  cellView, drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
 import { isMirroredUnseen, sidesInCell } from '../../viewer/index.ts'
 import { i18n } from '../../ui/index.ts'
@@ -17,6 +17,15 @@ export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewpor
   return cell && pictureSize({ ...cell, pixelEdge: pixelEdgeOnScreen(viewportId) }, resolution)
 }
 
+/** Whether one sees the upper right corner of an ultrasound image, where the machine has written. Zoomed in, a dark place may be a cyst. */
+function showsMachineTexts({ viewportId, overlayContext: { modality, columns } }: CaptureParams, { canvas }: CanvasRenderingContext2D, fromViewport: DOMMatrix): boolean {
+  const corner = isUltrasound(modality) && columns ? cellView(viewportId)?.placeOfPixel(columns, 0) : undefined
+  if (!corner) return false
+  const { x, y } = fromViewport.transformPoint({ x: corner[0], y: corner[1] })
+  const border = canvas.width / 20
+  return x > 0 && x < canvas.width + border && y > -border && y < canvas.height
+}
+
 /** The texts and letters that lie on the picture. `covers` says where, in px of the viewport, so that they hide no figure of a drawing. */
 function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fromViewport: DOMMatrix) {
   const { viewportId, anonymize, overlayContext, includeScaleOverlay } = params
@@ -24,7 +33,10 @@ function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fr
   const scale = fromViewport.a
   const scaleHeight = includeScaleOverlay ? SCALE_ROOM_PX * scale : 0
   const onRight = scaleRoomOnRight(includeScaleOverlay ? width / scale : Infinity)
-  const corners = placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale } })
+  const corners = placeCornerTexts(context, {
+    about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale },
+    besideMachineTexts: showsMachineTexts(params, context, fromViewport),
+  })
   const sides = sidesInCell(viewportId) ?? (isMirroredUnseen(viewportId) ? { top: i18n.t('viewer:overlays.mirrored') } : undefined)
   // At the foot of an ultrasound image, the machine has written the organ and its sizes.
   const atFoot = isUltrasound(overlayContext.modality) && { bottom: '' }
