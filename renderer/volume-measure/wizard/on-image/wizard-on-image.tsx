@@ -29,12 +29,15 @@ export function WizardOnImage({ flow }: { readonly flow: Flow }) {
       return () => setHidden(false)
     },
   })
-  useEscape(busy === 'picking' || busy === 'drawingBox', () => tell(flow, { type: 'stopped' }))
+  const takesPresses = busy === 'picking' || busy === 'drawingBox'
+  useEscape(takesPresses, () => tell(flow, { type: 'stopped' }))
   // The pen is put down in all steps but the correction, so that it does not draw while the user picks a seed or a box.
   const isCorrecting = step === 5 && busy === null
   useEffect(() => {
     if (!isCorrecting) layPenDown(cell)
   }, [cell, isCorrecting])
+  // Whoever chooses a tool meanwhile means to use it.
+  useEffect(() => (takesPresses ? cell.tools.activeTool.subscribe(() => tell(flow, { type: 'stopped' })) : undefined), [cell, flow, takesPresses])
 
   return element && createPortal(
     <>
