@@ -195,8 +195,12 @@ it('opens beside the image in small cells, and makes way for it', async () => {
   await view.getByRole('button', { name: 'Window / level options' }).click()
   await page.getByRole('menuitemradio', { name: 'Window from region' }).click()
   await isPressed('Window / Level (left drag)')
+  await page.mouse.move(5, 5)
+  await isGone(view)
+  await button('View').click()
   await button('CT window presets').click()
   await page.getByRole('button', { name: 'Brain' }).click()
+  await button('Reset window, zoom and pan to default').click()
   expect(await view.isVisible()).toBe(true)
   const { x, y, width } = (await page.locator('.ov-stack-viewport').first().boundingBox())!
   await page.mouse.click(x + width - 40, y + 40)
@@ -224,24 +228,28 @@ it('draws where the pointer is after a key, though a panel opens there, and draw
 
   await button('Measure').click()
   await button(/^Length/).click()
-  await page.keyboard.press('Escape')
+  // What the user wants to measure lies under the panel.
+  await page.mouse.move(panel.x + 20, panel.y + panel.height - 20, { steps: 5 })
+  await page.mouse.down()
+  await page.mouse.move(panel.x + 80, panel.y + panel.height - 20, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(async () => (await drawn()).length).toBe(3)
   await button('View').click()
   await page.mouse.click(x + width * 0.6, y + 100)
   // The toolkit waits this long for a double click.
   await page.waitForTimeout(450)
   await page.mouse.move(x + width * 0.8, y + 200, { steps: 3 })
-  expect(await drawn()).toHaveLength(2)
+  expect(await drawn()).toHaveLength(3)
   await page.mouse.down()
   await page.mouse.move(x + width * 0.6, y + 200, { steps: 3 })
   await page.mouse.up()
-  await expect.poll(async () => (await drawn()).length).toBe(3)
+  await expect.poll(async () => (await drawn()).length).toBe(4)
 })
 
 it('draws at the foot of a low cell, where the bars come only at the very edge while a tool that draws is in hand', async () => {
-  await page.getByText('#4 Uptake').click()
   await layout('Four-up grid')
-  const cell = page.getByRole('region', { name: 'Viewport 1' })
-  await cell.getByText('Slice 1 / 2').waitFor()
+  const cell = page.getByRole('region').filter({ hasText: /Slice . \/ 2/ })
+  await cell.click({ position: { x: 5, y: 5 } })
   const { y, height } = (await cell.locator('.ov-stack-viewport').boundingBox())!
   const next = (await cell.getByRole('button', { name: 'Next slice' }).boundingBox())!
   const [column, row] = [next.x + next.width / 2, y + height - 24]

@@ -65,11 +65,11 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
   /** With what the user has chosen a tool since a section opened. */
   const [chosenBy, setChosenBy] = useState<'hand' | 'key'>()
   const select = (tool: ToolId, by: typeof chosenBy = 'hand') => {
-    // Under a pointer that rests on the strip a key would put another button, such as the one that deletes all measurements.
-    const stays = by === 'key' && document.querySelector(`.${styles.strip}:hover`) !== null
+    // Under a pointer that rests on the wide strip a key would put another button, such as the one that deletes all measurements.
+    const stays = by === 'key' && !isRail && strip.current!.matches(':hover')
     const { section } = toolOf(tool)
     if (section && !stays) setOpen(section)
-    setChosenBy(stays ? 'hand' : by)
+    setChosenBy(by)
     cell.selectTool(tool)
   }
   const flyout = useFlyout(strip, { isOpen: isRail && open !== null, isDone: chosenBy !== undefined, onClose: () => setOpen(null) })
