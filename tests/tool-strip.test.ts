@@ -2,6 +2,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
+import { fillCells } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIZE = 32
@@ -248,8 +249,9 @@ it('draws where the pointer is after a key, though a panel opens there, and draw
 
 it('draws at the foot of a low cell, where the bars come only at the very edge while a tool that draws is in hand', async () => {
   await layout('Four-up grid')
-  const cell = page.getByRole('region').filter({ hasText: /Slice . \/ 2/ })
-  await cell.click({ position: { x: 5, y: 5 } })
+  await fillCells(page, ['Uptake'])
+  const cell = page.getByRole('region', { name: 'Viewport 1' })
+  await cell.getByText('Slice 1 / 2').waitFor()
   const { y, height } = (await cell.locator('.ov-stack-viewport').boundingBox())!
   const next = (await cell.getByRole('button', { name: 'Next slice' }).boundingBox())!
   const [column, row] = [next.x + next.width / 2, y + height - 24]
