@@ -66,7 +66,7 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
   const [chosenBy, setChosenBy] = useState<'hand' | 'key'>()
   const select = (tool: ToolId, by: typeof chosenBy = 'hand') => {
     // Under a pointer that rests on the wide strip a key would put another button, such as the one that deletes all measurements.
-    const stays = by === 'key' && !isRail && strip.current!.matches(':hover')
+    const stays = by === 'key' && document.querySelector(`.${styles.accordion}:hover`) !== null
     const { section } = toolOf(tool)
     if (section && !stays) setOpen(section)
     setChosenBy(by)
