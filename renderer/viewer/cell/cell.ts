@@ -112,16 +112,19 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
     state,
     spokesmen,
     isPhaseOfTime,
-    isGrowing: () => isGrowing,
+    // A scan may go on for long after it has found the series.
+    isGrowing: () => !load.getState().isAtRest,
     async read(frame, isWanted) {
       if (isOnDisc) await vexa.whenReadFromCd(frame.instance.filePath)
       if (!load.getState().broken.has(frame.imageId)) await readFrame(frame, { isWanted, isPatient: false })
     },
   })
+  load.subscribe((now, earlier) => {
+    const imageId = now.isAtRest && !earlier.isAtRest && isReady() ? stackView(viewportId)?.imageId() : undefined
+    if (imageId) look.noteImage(imageId)
+  })
   void whole.then(() => {
     isGrowing = false
-    const imageId = isReady() ? stackView(viewportId)?.imageId() : undefined
-    if (imageId) look.noteImage(imageId)
     loader.follow()
   })
   const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, element, isReady })
