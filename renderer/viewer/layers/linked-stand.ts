@@ -37,6 +37,9 @@ export function standAlone(stand: Stand, others: readonly Stand[], holds: (place
   return level && holds(level.plane) ? { ...stand, plane: { ...stand.plane!, ipp: level.plane.ipp } } : stand
 }
 
+/** How far a match can be wrong by sight: by a vertebra that was taken for its neighbour. */
+const CORRECTION_MM = 35
+
 type Scrolled = {
   /** Where the cells in view stood before. */
   readonly cells: readonly Stand[]
@@ -63,8 +66,9 @@ export function nextStand(own: Stand, isLike: boolean, { cells, from, to }: Scro
   const led = (there: PlacedPlane['ipp']): Stand => ({ plane: { ...plane, ipp: there, normal }, moment: to.moment, move })
   if (mayShareSpace(plane.frameOfReference, to.plane.frameOfReference)) return led(ipp)
   const theirs = levelOf(cells, { ...plane, normal }) ?? { plane, move: own.move }
-  // What went together last still matches, even if another series has been looked through alone since.
-  const isMatched = from.move > 0 && from.move === theirs.move
-  const ours = (isMatched ? undefined : levelOf(cells, to.plane)?.plane) ?? from.plane
+  const last = levelOf(cells, to.plane)?.plane ?? from.plane
+  // What went together last still matches if another series has been looked through alone since. A short way has corrected the match.
+  const isMatched = from.move > 0 && from.move === theirs.move && Math.abs(dot(minus(last.ipp, from.plane.ipp), normal)) > CORRECTION_MM
+  const ours = isMatched ? from.plane : last
   return led(along(theirs.plane.ipp, [dot(minus(ipp, ours.ipp), normal), normal]))
 }
