@@ -10,7 +10,7 @@ export const about = {
   website: '{{website}}',
   websiteShort: 'Web sitesi',
   sponsor: 'Destekçi olun',
-  sponsorShort: 'Destek',
+  sponsorShort: 'Bağış',
   description: 'Orvelle, Windows için ücretsiz ve yalnızca yerel çalışan bir DICOM görüntüleyicidir. BT, MR ve röntgen tetkiklerini doğrudan bilgisayarınızdan açın — buluta yükleme yok, kayıt yok, hasta bilgisi cihazınızdan hiç çıkmaz.',
   descriptionElsewhere: 'Orvelle, ücretsiz ve yalnızca yerel çalışan bir DICOM görüntüleyicidir. BT, MR ve röntgen tetkiklerini doğrudan bilgisayarınızdan açın — buluta yükleme yok, kayıt yok, hasta bilgisi cihazınızdan hiç çıkmaz.',
   privacy: 'DICOM işlemleri bu bilgisayarda yapılır. Hasta bilgileri ve dosyalar hiçbir yere gönderilmez. Anonim kullanım istatistikleri gönderilebilir — hatanın alanı/sınıfı, temizlenmiş kısa bir hata cümlesi ve en fazla 3 yığın satırı; bilgisayarın genel özellikleri ve ekran kartı sınıfı; açılamayan dosyanın türü; dışa aktarma/3B/MPR/güncelleme sonuçları; hacim ölçümünde kullanılan adımlar (hacmin kendisi asla — kaydedilen ölçümler bu bilgisayarda kalır); oturum özeti ve açılış hızı aralıkları — dosya yolları, hasta bilgileri, ölçüm değerleri, web adresleri veya e-posta asla gönderilmez (gizlilik politikasına bakın).',
