@@ -190,6 +190,7 @@ test.each([
   ['in capitals, with a comma', [{ patientName: 'Grün^Eva', patientId: ' 1  2 ' }, { patientName: 'GRÜN, EVA^ ^', patientId: '1 2' }], 1],
   ['without an umlaut, and in other scripts as well', [{ patientName: 'Grün^Eva' }, { patientName: 'GRUEN^EVA' }, { patientName: 'Grun^Eva=Грюн^Ева' }], 1],
   ['in Turkish and in English letters', [{ patientName: 'Işık^Ali' }, { patientName: 'IŞIK^ALİ' }, { patientName: 'ISIK^ALI' }], 1],
+  ['in Turkish letters that were taken for others', [{ patientName: 'IÞIK^ÝDÝL GÜLDAÐ', patientId: '1' }, { patientName: 'Işık^İdil Güldağ', patientId: '1' }], 1],
   ['alike, with another ID', [{ patientName: 'Grün^Eva' }, { patientName: 'Grün^Eva', patientId: 'Q' }], 2],
   ['almost alike', [{ patientName: 'Maier^Karl' }, { patientName: 'Maier^Karla' }], 2],
 ])('of people whose names are written %s, the list has one heading for each', (_, images, count) => {

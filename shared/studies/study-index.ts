@@ -243,8 +243,13 @@ function mergeSorted<R>(long: readonly R[], short: readonly R[], compare: (left:
   return merged
 }
 
+/**
+ * Devices that do not say that they write Turkish make Iþýk of Işık. With one ID, such letters are taken for one another, and Y for I, since
+ * an Ý may also be a Y with an accent.
+ */
 function patientKeyOf({ patientId, patientName }: InstanceRecord): string {
-  return [plain(patientId), lettersOfName(patientName)].filter(Boolean).join(' | ') || 'Unknown'
+  const [id, name] = [plain(patientId), lettersOfName(patientName)]
+  return [id, id ? name.replaceAll('Þ', 'S').replaceAll('Ð', 'G').replaceAll('Y', 'I') : name].filter(Boolean).join(' | ') || 'Unknown'
 }
 
 /** Answers whether the rows may be others once all records are there. */
