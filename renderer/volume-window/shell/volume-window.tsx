@@ -10,6 +10,7 @@ import { Button, endAll, formatNumber, MessageModal, Notice, ProgressBar, useEsc
 import { GantryTiltNotice } from '../../viewer/index.ts'
 import { useAdvancedSession } from '../load/window-session.ts'
 import { createVolumeLoad, type VolumeLoad, type VolumeLoadState, type VolumeWish } from '../load/volume-load.ts'
+import { usePictureExport } from '../picture/use-picture-export.tsx'
 import { PatientLinesContext } from './patient-lines.tsx'
 import styles from './volume-window.module.css'
 
@@ -78,7 +79,10 @@ function SeriesWindow({ session, kind, voxels, gpu, askToReplace, Toolbar, Early
         <header className={styles.status}>
           {failure ? <Failure kind={kind} failure={failure} onFewer={load.startWithFewer} /> : <LoadProgress load={load} onCancel={cancel} />}
           {!volume && !EarlyToolbar && (
-            <Button onClick={exit}>{t(kind === 'volume3d' ? 'mpr3d.exit' : 'mpr.exit')}</Button>
+            <>
+              <Button onClick={exit}>{t(kind === 'volume3d' ? 'mpr3d.exit' : 'mpr.exit')}</Button>
+              <NothingToCopy />
+            </>
           )}
         </header>
       )}
@@ -106,6 +110,11 @@ function SeriesWindow({ session, kind, voxels, gpu, askToReplace, Toolbar, Early
     </main>
   )
 }
+
+const noPicture = async () => undefined
+
+/** Says that nothing was copied when the user presses the keys for it before there is a toolbar. What was copied before would be pasted. */
+const NothingToCopy = () => usePictureExport(noPicture).message
 
 /** Slices that could not be read are black, which could be taken for the patient. */
 function MissingImages({ volume: { unreadableImages, slices } }: Pick<VolumeViewProps, 'volume'>) {

@@ -31,7 +31,7 @@ export function PictureButtons({ mayShowFace, disabled, onMessage }: PictureButt
     }
   }
   const ask = (way: Way) => () => (mayShowFace ? setWaiting(way) : void run(way))
-  useKeys('window', { copyImage: ask('copy') }, !disabled && !isBusy)
+  useKeys('window', { copyImage: disabled ? () => onMessage(t('mpr3d.export.copyFailed')) : ask('copy') }, !isBusy)
   const button = (way: Way, icon: React.ReactNode) => (
     <IconButton
       label={t(`mpr3d.export.${way}`)} hint={isBusy ? t('mpr3d.export.busy') : undefined} caption={t(`mpr3d.short.${way}`)}
