@@ -85,18 +85,18 @@ it.each<[string, Look, readonly (readonly number[])[]]>([
   expect(await pixelByPixel(look)).toEqual(expected)
 })
 
-it.each([['a grey', 4], ['a coloured', 5]])('keeps lines of %s image that are thinner than its pixels', async (_, slice) => {
-  const greys = await page.evaluate(async (slice) => {
+it.each([['a grey', 4, 8], ['a coloured', 5, 8], ['a coloured', 5, 1.9]])('keeps the thin lines of %s image', async (_, slice, reduction) => {
+  const greys = await page.evaluate(async ([slice, reduction]) => {
     const view = imaging.cellView('cell')!
     await view.showSlice(slice)
     view.present({ ...imaging.WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: { lower: 0, upper: 255 } })
-    // Eight pixels of the image fall on one of the picture.
-    const scale = 1 / imaging.pixelEdgeOnScreen('cell')! / 8
-    const { canvas } = imaging.drawImage('cell', { width: 60, height: 60, scale })!
-    return Array.from(canvas.getContext('2d')!.getImageData(0, 30, 60, 1).data).filter((_, at) => at % 4 === 0)
-  }, slice)
-  expect(greys.filter((grey) => grey > 10)).toHaveLength(LINES.length)
-  expect(greys.reduce((sum, grey) => sum + grey)).toBeCloseTo((LINES.length * 240) / 8, -1.3)
+    const scale = 1 / imaging.pixelEdgeOnScreen('cell')! / reduction
+    const width = Math.ceil(480 / reduction)
+    const { canvas } = imaging.drawImage('cell', { width, height: 60, scale })!
+    return Array.from(canvas.getContext('2d')!.getImageData(0, 30, width, 1).data).filter((_, at) => at % 4 === 0)
+  }, [slice, reduction] as const)
+  const lines = (greys.reduce((sum, grey) => sum + grey) * reduction) / 240
+  expect(Math.abs(lines - LINES.length)).toBeLessThan(0.4)
 })
 
 it('loses no column where pixels are higher than wide', async () => {

@@ -1,16 +1,16 @@
 import type { Correction } from '../correction.ts'
 
 /**
- * The mean of all that lies within a pixel of the screen. `at` is its middle in the texture. Where an image is reduced little or not at
- * all, one sample does, which keeps it as sharp and as quick as it is.
+ * The mean of all that lies within a pixel of the screen. `at` is its middle in the texture. Where an image is reduced by no more than
+ * `little`, one sample does, which keeps it as sharp and as quick as it is.
  */
 const meanInPixel = `
-vec4 meanInPixel(vec2 at) {
+vec4 meanInPixel(vec2 at, float little) {
   vec2 right = dFdx(at);
   vec2 down = dFdy(at);
   vec2 size = vec2(textureSize(texture1, 0));
   vec2 reach = vec2(length(right * size), length(down * size));
-  if (max(reach.x, reach.y) <= 2.0) return texture2D(texture1, at);
+  if (max(reach.x, reach.y) <= little) return texture2D(texture1, at);
   ivec2 count = ivec2(clamp(ceil(reach), 1.0, 64.0));
   vec4 sum = vec4(0.0);
   for (int y = 0; y < count.y; y++) {
@@ -28,7 +28,8 @@ vec4 meanInPixel(vec2 at) {
 export const thinLinesBreakUp: Correction = {
   '@kitware/vtk.js/Rendering/OpenGL/ImageMapper.js': [
     ['"uniform sampler2D texture1;"', `"uniform sampler2D texture1;", ${JSON.stringify(meanInPixel)}`],
-    ['float intensity = texture2D(texture1, tcoordVCVSOutput).r;', 'float intensity = meanInPixel(tcoordVCVSOutput).r;'],
-    ['texture2D(texture1, tcoordVCVSOutput.st)', 'meanInPixel(tcoordVCVSOutput)'],
+    ['float intensity = texture2D(texture1, tcoordVCVSOutput).r;', 'float intensity = meanInPixel(tcoordVCVSOutput, 2.0).r;'],
+    // What machines write on their images has lines of a single pixel, which get lost sooner than anything in grey ones.
+    ['texture2D(texture1, tcoordVCVSOutput.st)', 'meanInPixel(tcoordVCVSOutput, 1.2)'],
   ],
 }
