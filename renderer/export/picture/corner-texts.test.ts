@@ -14,9 +14,6 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     save() {},
     restore() {},
     measureText: (text: string) => ({ width: text.length * 6 }),
-    // The upper third is full of what a machine has written.
-    getImageData: (_x: number, _y: number, wide: number, high: number) =>
-      ({ width: wide, height: high, data: new Uint8ClampedArray(4 * wide * high).fill(255, 0, 4 * wide * Math.round(height / 3)) }),
     strokeText() {},
     fillText(text: string, x: number, top: number) {
       const length = text.length * 6
@@ -25,7 +22,7 @@ function draw(width: number, height: number, about: Partial<OverlayContext>, ano
     },
   }
   const whole = { sliceIndex: 1, sliceTotal: 2, columns: 512, rows: 512, pixelSpacing: [0.5, 0.5], wl: 40, ww: 400, ...about } as const
-  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: { width: width * 0.35 + 54, height: 26 }, besideMachineTexts: about.modality === 'US' })
+  const texts = placeCornerTexts(context as unknown as CanvasRenderingContext2D, { about: whole, anonymize, scaleRoom: { width: width * 0.35 + 54, height: 26 } })
   texts.draw()
   const corners = drawn.splice(0)
   placeSideLetters(context as unknown as CanvasRenderingContext2D, TURNED, { texts: texts.boxes, scaleRoom: 26 }).draw()
@@ -52,14 +49,6 @@ test.each([[64, 64], [128, 128], [180, 256], [289, 256], [800, 600]])('a picture
     const texts = corners.map(({ text }) => text)
     if (!anonymize) expect(texts).toEqual(expect.arrayContaining(['Montgomery Wilhelmina', '12345678', ABOUT.studyDescription, ABOUT.seriesDescription.trim()]))
   }
-})
-
-test('on an ultrasound image, texts say whose it is, and stand on nothing that the machine has written', () => {
-  const about = { ...ABOUT, seriesDescription: 'Ovary', modality: 'US', studyDate: '20250611' }
-  const { corners } = draw(800, 600, about, false)
-  expect(corners.map(({ text }) => text)).toEqual(['Montgomery Wilhelmina', '12345678', '11/06/2025', ABOUT.studyDescription, 'Ovary'])
-  expect(corners.filter(({ right, top }) => right < 700 || top < 200 || top > 300)).toEqual([])
-  expect(draw(800, 600, about, true).corners).toEqual([])
 })
 
 test.each([160, 176, 192, 256])('an image of %d pixels bears the letters of all its sides', (side) => {

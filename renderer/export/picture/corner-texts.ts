@@ -3,11 +3,10 @@ import type { Size } from '#shared/geometry/view-place.ts'
 import { outlineTexts } from '../../imaging/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { buildViewportOverlayLines, textsIn, type OverlayContext, type OverlayText } from '../../viewer/index.ts'
-import { placeOnDark } from './dark-place.ts'
 import type { PlacedTexts, TextBox } from './side-letters.ts'
 
-const FONT = 'system-ui, sans-serif'
-const LINE_HEIGHT = 1.45
+export const FONT = 'system-ui, sans-serif'
+export const LINE_HEIGHT = 1.45
 const [QUIET, CLEAR] = ['rgba(255,255,255,0.88)', 'rgba(255,255,255,0.95)']
 const COLOURS: Readonly<Record<OverlayText, string>> = {
   banner: '#f0a8a8', numbers: CLEAR, patient: CLEAR, series: QUIET, slice: QUIET, phase: QUIET, window: QUIET, technical: QUIET,
@@ -20,8 +19,6 @@ type CornerTexts = {
   readonly anonymize: boolean
   /** What the scale bar takes up in the lower right corner, in pixels of the picture. */
   readonly scaleRoom: Size
-  /** An ultrasound machine has written in the upper right corner. */
-  readonly besideMachineTexts: boolean
 }
 
 /**
@@ -36,23 +33,8 @@ function linesToStepDown(left: readonly Line[], right: readonly Line[], fit: (on
 /** In pixels of a picture of this width. */
 export const cornerTextSize = (width: number): number => Math.max(10, Math.round(width / 120))
 
-/**
- * On an ultrasound image, the texts stand beside what the machine has written. Where there is no room for all of them, the last ones are
- * missing. Answers how many there are, and the right upper corner of their place.
- */
-function placeBesideTexts(context: CanvasRenderingContext2D, lines: readonly Line[], lineHeight: number, margin: number) {
-  const { width, height } = context.canvas
-  const middle = Math.floor(width / 2)
-  const sizes = lines.map((_, missing) => {
-    const shown = lines.slice(0, lines.length - missing)
-    return { width: Math.ceil(Math.max(...shown.map((line) => line.width))) + 2 * margin, height: Math.ceil(shown.length * lineHeight) + margin }
-  })
-  const place = placeOnDark(context.getImageData(middle, 0, width - middle, Math.ceil(height / 2)), sizes, JSON.stringify([width, height, lines]))
-  return place ? { count: lines.length - place.size, right: middle + place.box.x + place.box.width, top: place.box.y } : { count: 1, right: width, top: 0 }
-}
-
 /** Finds the places of the texts. They are drawn later, on top of all else. */
-export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom, besideMachineTexts }: CornerTexts): PlacedTexts {
+export function placeCornerTexts(context: CanvasRenderingContext2D, { about, anonymize, scaleRoom }: CornerTexts): PlacedTexts {
   const { width, height } = context.canvas
   const fontSize = cornerTextSize(width)
   const lineHeight = fontSize * LINE_HEIGHT
@@ -69,7 +51,7 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
   const write = (lines: readonly Line[], x: number, y: number) => {
     for (const [index, line] of lines.entries()) {
       const top = y + index * lineHeight
-      const left = x > width / 2 ? x - line.width : x
+      const left = x === right ? x - line.width : x
       written.push({ ...line, left, right: left + line.width, top, bottom: top + fontSize })
     }
   }
@@ -77,10 +59,7 @@ export function placeCornerTexts(context: CanvasRenderingContext2D, { about, ano
 
   const [topLeft, topRight] = [linesIn('topLeft'), linesIn('topRight')]
   write(topLeft, left, margin)
-  if (besideMachineTexts) {
-    const place = placeBesideTexts(context, topRight, lineHeight, margin)
-    write(topRight.slice(0, place.count), place.right - margin, place.top + margin)
-  } else write(topRight, right, margin + linesToStepDown(topLeft, topRight, fit) * lineHeight)
+  write(topRight, right, margin + linesToStepDown(topLeft, topRight, fit) * lineHeight)
 
   const [bottomLeft, bottomRight] = [linesIn('bottomLeft'), linesIn('bottomRight')]
   const rightFoot = height - margin - Math.max(0, scaleRoom.height - margin)

@@ -2,12 +2,13 @@
 import type { Box } from '#shared/geometry/box.ts'
 import { isUltrasound } from '#shared/images/modality.ts'
 import {
-  cellView, drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
+  drawImage, pictureLayers, pixelEdgeOnScreen, SCALE_ROOM_PX, scaleRoomOnRight, sizeOnScreen, type ImagePicture, type PictureContent, type PictureSize,
 } from '../../imaging/index.ts'
-import { isMirroredUnseen, sidesInCell } from '../../viewer/index.ts'
+import { buildViewportOverlayLines, isMirroredUnseen, sidesInCell } from '../../viewer/index.ts'
 import { i18n } from '../../ui/index.ts'
 import type { CaptureParams } from '../job/capture-params.ts'
 import { cornerTextSize, placeCornerTexts } from './corner-texts.ts'
+import { drawBelowName } from './name-above.ts'
 import { pictureSize } from './picture-size.ts'
 import { placeSideLetters, type TextBox } from './side-letters.ts'
 
@@ -17,13 +18,10 @@ export function sizeFor({ viewportId, resolution }: Pick<CaptureParams, 'viewpor
   return cell && pictureSize({ ...cell, pixelEdge: pixelEdgeOnScreen(viewportId) }, resolution)
 }
 
-/** Whether one sees the upper right corner of an ultrasound image, where the machine has written. Zoomed in, a dark place may be a cyst. */
-function showsMachineTexts({ viewportId, overlayContext: { modality, columns } }: CaptureParams, { canvas }: CanvasRenderingContext2D, fromViewport: DOMMatrix): boolean {
-  const corner = isUltrasound(modality) && columns ? cellView(viewportId)?.placeOfPixel(columns, 0) : undefined
-  if (!corner) return false
-  const { x, y } = fromViewport.transformPoint({ x: corner[0], y: corner[1] })
-  const border = canvas.width / 20
-  return x > 0 && x < canvas.width + border && y > -border && y < canvas.height
+function drawCell({ viewportId, anonymize, includeViewerOverlays, overlayContext }: CaptureParams, size: PictureSize): ImagePicture | undefined {
+  const { patient } = buildViewportOverlayLines(overlayContext, { anonymize, includePatientOnImage: true }, i18n.getFixedT(null, 'viewer'))
+  const isNamedAbove = includeViewerOverlays && isUltrasound(overlayContext.modality) && patient.length > 0
+  return isNamedAbove ? drawBelowName(viewportId, size, patient) : drawImage(viewportId, size)
 }
 
 /** The texts and letters that lie on the picture. `covers` says where, in px of the viewport, so that they hide no figure of a drawing. */
@@ -33,10 +31,9 @@ function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fr
   const scale = fromViewport.a
   const scaleHeight = includeScaleOverlay ? SCALE_ROOM_PX * scale : 0
   const onRight = scaleRoomOnRight(includeScaleOverlay ? width / scale : Infinity)
-  const corners = placeCornerTexts(context, {
-    about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale },
-    besideMachineTexts: showsMachineTexts(params, context, fromViewport),
-  })
+  const corners = isUltrasound(overlayContext.modality)
+    ? { boxes: [{ left: 0, right: width, top: 0, bottom: fromViewport.f }], draw() {} }
+    : placeCornerTexts(context, { about: overlayContext, anonymize, scaleRoom: { width: onRight.width * scale, height: onRight.height * scale } })
   const sides = sidesInCell(viewportId) ?? (isMirroredUnseen(viewportId) ? { top: i18n.t('viewer:overlays.mirrored') } : undefined)
   // At the foot of an ultrasound image, the machine has written the organ and its sizes.
   const atFoot = isUltrasound(overlayContext.modality) && { bottom: '' }
@@ -61,7 +58,7 @@ function placeTexts(context: CanvasRenderingContext2D, params: CaptureParams, fr
 export async function takePicture(
   params: CaptureParams,
   size = sizeFor(params),
-  image: ImagePicture | undefined = size && drawImage(params.viewportId, size),
+  image: ImagePicture | undefined = size && drawCell(params, size),
 ): Promise<ImageData | undefined> {
   const { viewportId, anonymize } = params
   const context = image?.canvas.getContext('2d')
