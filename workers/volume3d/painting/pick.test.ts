@@ -58,6 +58,9 @@ it('takes a gap for what it is, but not what shows where the tissue was cut away
   const cuts = [{}, { box: [[0, 0.2, 0], [1, 1, 1]] }, { cutPlane: middle }, { cutPlane: middle, isMip: true }] as const
   const sights = [...cuts.map(sight), { ...sight(), store: { grid, voxels, removed } }]
   expect(sights.map((each) => isHidden(each, [36, 3, 38]))).toEqual([false, true, true, true, true])
+  // A cut through everything leaves nothing to be seen there. Beside the volume there was nothing to be cut away.
+  const nothing = { ...sight(), store: { grid, voxels, removed: new Uint8Array(voxels.length).fill(1) } }
+  expect([isHidden(nothing, [10, 3, 38]), isHidden(nothing, [-10, 3, 38])]).toEqual([true, false])
   // A cut that took 1 mm off still shows what the arrow points at, one that took 5 mm does not.
   expect([72, 68].map((y) => isHidden(sight({ box: [[0, 0.92, 0], [1, 1, 1]] }), [36, y, 38]))).toEqual([false, true])
 })

@@ -116,18 +116,19 @@ const BEHIND_MM = 8
 /** Where less than this was cut away at the tip, one still sees what it points at. */
 const SHAVED_MM = 3
 
-/** Whether the tissue at the point was cut away. */
+/** Whether the tissue at the point was cut away. Beside the volume there was none. */
 function isCutAway(sight: Sight, point: Vector3): boolean {
   const { grid, removed } = sight.store
   const [i, j, k] = voxelAt(grid, point).map(Math.round) as [number, number, number]
+  if (i < 0 || j < 0 || k < 0 || i >= grid.columns || j >= grid.rows || k >= grid.slices) return false
   return !isShownAt(sight, point, [i, j, k]) || removed?.[(k * grid.rows + j) * grid.columns + i] === 1
 }
 
-/** Whether one sees something else at the point, for that lies in front of it, or the point's own tissue was cut away. */
+/** Whether one sees something else or nothing at the point, for that lies in front of it, or the point's own tissue was cut away. */
 export function isHidden(sight: Sight, point: Vector3): boolean {
   const { scene } = sight
   const seen = seenAt(sight, point)
-  if (!seen) return false
+  if (!seen) return isCutAway(sight, point)
   const nearer = dot(minus(seen, point), scene.eye.normal)
   if (isCutAway(sight, point)) return Math.abs(nearer) > SHAVED_MM
   return nearer > BEHIND_MM && !scene.isMip && solidFrom(scene) < Infinity
