@@ -170,6 +170,9 @@ it('shows the slice on which undo changes something, and tells of drawings that 
   await cell(1).getByText('Slice 32 ').waitFor()
   await clearMeasurements()
   await strip().getByText('1 more deleted on another slice').waitFor()
+  // The series would come back from here.
+  await cell(1).press('Home')
+  await cell(1).getByText('Slice 1 ').waitFor()
 })
 
 it('gives a colour to the drawing that was clicked just before', async () => {
