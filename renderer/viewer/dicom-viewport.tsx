@@ -43,11 +43,11 @@ function notePointer({ viewportId, tools }: Cell, { currentTarget: surface, targ
   // Who holds the slider for the phases may leave the bar.
   if (isPressed && !surface.querySelector(`.${styles.canvasHost}`)!.contains(target as Node)) return
   const { bottom: foot } = surface.getBoundingClientRect()
-  const waits = toolOf(tools.activeTool.getState()).section !== 'view' && !surface.hasAttribute('data-near-controls')
-    && surface.querySelector(`.${places.bars}`)!.getBoundingClientRect().bottom >= foot - 1
-  const isNear = waits ? clientY >= foot - FOOT_PX : [...surface.querySelectorAll(`.${places.bars}, .${places.planes}`)].some((controls) => {
-    const { top, right } = controls.getBoundingClientRect()
-    return clientY >= top && clientX <= right
+  const mayDraw = toolOf(tools.activeTool.getState()).section !== 'view' && !surface.hasAttribute('data-near-controls')
+  const isNear = [...surface.querySelectorAll(`.${places.bars}, .${places.planes}`)].some((controls) => {
+    const { top, right, bottom } = controls.getBoundingClientRect()
+    const waits = mayDraw && controls.classList.contains(places.bars!) && bottom >= foot - 1
+    return clientY >= (waits ? foot - FOOT_PX : top) && clientX <= right
   })
   const draws = isPressed || isBeingDrawnOn(viewportId)
   surface.toggleAttribute('data-draws', draws)
