@@ -281,6 +281,16 @@ it('the panel stays in its cell, and tells the next step while the pointer is on
   expect(top + height - (await panel().boundingBox())!.y).toBeLessThanOrEqual(54)
   // Figures of measurements keep off this part alone.
   expect((await panel().locator('[data-on-image]').boundingBox())!.height).toBeLessThanOrEqual(54)
+  // A double click on the button does not begin the line beneath it.
+  await panel().getByRole('heading', { name: 'Semi-automatic' }).hover()
+  await press('Back')
+  await start('abc')
+  await panel().getByRole('button', { name: 'Draw A diameter' }).dblclick()
+  await page.mouse.move(...(await placeOf([80, 80])))
+  await drag([20, 48], [60, 48])
+  await shows('A = 40.0 mm')
+  await page.keyboard.press('Control+z')
+  await shows('0/3 completed')
   await page.setViewportSize({ width: 1600, height: 1000 })
 })
 
@@ -322,7 +332,7 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await page.getByRole('button', { name: 'Saved 2' }).click()
   const saved = page.getByRole('dialog', { name: 'Saved lesions' })
   await saved.getByText('Cyst on the left').waitFor()
-  await saved.getByRole('button', { name: /^Lesion 1/ }).click()
+  await saved.getByRole('button', { name: /^Lesion 1/ }).dblclick()
   await saved.getByRole('button', { name: 'Close' }).click()
   // What was switched on stays on the image, so that another cell can show its own beside it.
   await page.locator('[data-qa="lesions"] path').first().waitFor()

@@ -22,6 +22,9 @@ type FloatingPanelProps = {
   readonly children: ReactNode
 }
 
+/** Many people press everything twice. The second press must not reach the image, where it would set a seed or begin a line. */
+const SECOND_PRESS_MS = 400
+
 const TITLES = { abc: 'abc.panelTitle', slice: 'slice.panelTitle', auto: 'auto.panelTitle' } as const
 
 /** The panel over the image of a cell. It can be dragged by its header. */
@@ -90,10 +93,13 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
   useLayoutEffect(() => {
     const element = panel.current!
     if (!isAsked) return undefined
-    const comeBack = () => element.style.removeProperty('pointer-events')
+    const leaving = setTimeout(() => element.style.setProperty('pointer-events', 'none'), SECOND_PRESS_MS)
+    const comeBack = () => {
+      clearTimeout(leaving)
+      element.style.removeProperty('pointer-events')
+    }
     // The panel still gets events from elements of its own that disappear under the pointer. These do not count.
     const hear = ({ target }: Event) => element.contains(target as Node) || comeBack()
-    element.style.setProperty('pointer-events', 'none')
     cell.addEventListener('pointerover', hear)
     return () => {
       cell.removeEventListener('pointerover', hear)

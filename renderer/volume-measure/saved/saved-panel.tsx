@@ -101,7 +101,9 @@ function ShowButton({ record: { name, color, volumeCm3 }, state: { why }, isShow
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.savedPanel' })
   return (
     <button
-      type="button" className={styles.show} aria-pressed={isPressed} aria-disabled={why ? true : undefined} onClick={why ? undefined : onClick}
+      type="button" className={styles.show} aria-pressed={isPressed} aria-disabled={why ? true : undefined}
+      // The second press of a double click would hide the lesion again.
+      onClick={({ detail }) => !why && detail < 2 && onClick()}
       {...tooltip(why ? t(`why.${why}`) : t('showTitle'))}
     >
       <i style={{ background: color }} />
