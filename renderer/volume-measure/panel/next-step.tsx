@@ -7,7 +7,7 @@ import { useIsSaved } from '../saving/use-results.ts'
 import { hasBox } from '../wizard/run/next-wizard.ts'
 import styles from './panel.module.css'
 
-const AUTO_STEPS = { 1: 'seed.prompt', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
+const AUTO_STEPS = { 1: 'seed.pick', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
 const AUTO_BUSY = { picking: 'seed.waiting', drawingBox: 'box.drawing', growing: 'grow.title' } as const
 
 /** What the user does next, in one line. In a small cell it is all that stays of the panel while the pointer is on the image. */
