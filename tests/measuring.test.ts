@@ -258,8 +258,6 @@ it('takes a tap of a finger for one press', async () => {
   const [x, y] = await placeOf([20, 20])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))
   const screen = await page.context().newCDPSession(page)
-  // For this long after a mouse event the toolkit ignores touches.
-  await page.waitForTimeout(2000)
   await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
   await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await page.waitForTimeout(2 * APART_MS)
@@ -273,7 +271,6 @@ it('draws an angle by taps, and zooms with two fingers without beginning one', a
     screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map(([x, y], id) => ({ x, y, id })) })
   const corner = await placeOf([30, 20])
   const [left, above] = [await placeOf([10, 20]), await placeOf([30, 5])]
-  await page.waitForTimeout(2000)
   for (const place of [left, corner, above]) {
     await touch('touchStart', place)
     await touch('touchEnd')
