@@ -265,4 +265,13 @@ it('draws at the foot of a low cell, where the bars come only at the very edge w
   await page.mouse.move(column, y + height - 4, { steps: 3 })
   await page.mouse.click(column, row)
   await cell.getByText('Slice 2 / 2').waitFor()
+  await page.mouse.move(column, y + height / 2, { steps: 3 })
+  const screen = await page.context().newCDPSession(page)
+  const previous = (await cell.getByRole('button', { name: 'Previous slice' }).boundingBox())!
+  for (const [x, at] of [[column, y + height - 4], [previous.x + previous.width / 2, row]] as const) {
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y: at }] })
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+  await cell.getByText('Slice 1 / 2').waitFor()
+  expect(await cell.locator('.svg-layer').getByText(/^L: /).count()).toBe(1)
 })

@@ -4,6 +4,7 @@ import { isUltrasound } from '#shared/images/modality.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { isBeingDrawnOn, keepTextsUncovered, type ImageId } from '../imaging/index.ts'
 import { DrawingTextPrompt, toolOf } from '../tools/index.ts'
+import { isPressSpent, spendPress } from '../ui/index.ts'
 import type { Cell } from './cell/cell.ts'
 import { useCalibrationLine } from './cell/use-calibration-line.ts'
 import { CellHeader } from './texts/cell-header.tsx'
@@ -38,7 +39,7 @@ const FOOT_PX = 16
  * In a small cell the bars and the planes show only while the pointer is where they are, and nothing appears under a line that is being
  * drawn. The style sheet reads both from attributes.
  */
-function notePointer({ viewportId, tools }: Cell, { currentTarget: surface, target, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
+function notePointer({ viewportId, tools }: Cell, { type, currentTarget: surface, target, clientX, clientY, buttons }: PointerEvent<HTMLElement>): void {
   const isPressed = buttons !== 0
   // Who holds the slider for the phases may leave the bar.
   if (isPressed && !surface.querySelector(`.${styles.canvasHost}`)!.contains(target as Node)) return
@@ -49,10 +50,17 @@ function notePointer({ viewportId, tools }: Cell, { currentTarget: surface, targ
     const waits = mayDraw && controls.classList.contains(places.bars!) && bottom >= foot - 1
     return clientY >= (waits ? foot - FOOT_PX : top) && clientX <= right
   })
-  const draws = isPressed || isBeingDrawnOn(viewportId)
+  // What a spent tap has begun is dropped right after it.
+  const draws = isPressed || (isBeingDrawnOn(viewportId) && !(type === 'pointerup' && isPressSpent()))
   surface.toggleAttribute('data-draws', draws)
   surface.toggleAttribute('data-near-controls', isNear && !draws)
   nearControls = isNear && !draws ? viewportId : undefined
+}
+
+/** A finger that taps at the very foot asks for the bars, whatever tool is in hand, and begins no drawing there. */
+function notePress({ viewportId }: Cell, { currentTarget: surface, clientY, pointerType }: PointerEvent<HTMLElement>): void {
+  const isAtFoot = clientY >= surface.getBoundingClientRect().bottom - FOOT_PX
+  if (pointerType === 'touch' && isAtFoot && !surface.hasAttribute('data-near-controls') && !isBeingDrawnOn(viewportId)) spendPress()
 }
 
 /** A finger is near the controls only while it presses, so they stay where it has tapped until it taps elsewhere. */
@@ -125,6 +133,7 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           data-has-bars={bars > 0 || undefined}
           data-text-at-foot={bearsTexts || undefined}
           data-near-controls={beginsNearControls}
+          onPointerDown={(event) => notePress(cell, event)}
           onPointerMove={(event) => notePointer(cell, event)}
           onPointerUp={(event) => noteTap(cell, event)}
           onPointerLeave={forgetPointer}
