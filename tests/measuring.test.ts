@@ -301,6 +301,18 @@ it('by finger begins a line beside an older one or on it, and only selects that 
   expect((await lines()).map((line) => Math.round(numbersIn(line)[0]!))).toEqual([15, 7, 8])
 })
 
+it('zooms with two fingers, of which the first came down on the end of a line, and leaves that as it was', async () => {
+  const drawn = await draw('length', [10, 20], [40, 20])
+  const screen = await page.context().newCDPSession(page)
+  const [x, y] = await placeOf([10, 20])
+  for (const [type, ...fingers] of [['touchStart', 0], ['touchMove', 6], ['touchStart', 6, 150], ['touchMove', 6, 160], ['touchMove', 0, 220], ['touchEnd']] as const) {
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((aside, id) => ({ x: x + aside, y, id })) })
+  }
+  await page.waitForTimeout(APART_MS)
+  expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeGreaterThan(1.2)
+  expect([await lines(), await page.evaluate(() => imaging.tools.undoDrawing()), await lines()]).toEqual([drawn, true, []])
+})
+
 it('drops an angle that was begun when another tool is chosen', async () => {
   await draw('angle', [20, 10], [30, 20])
   await draw('label', [40, 30], [40, 30])

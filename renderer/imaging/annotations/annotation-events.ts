@@ -137,8 +137,8 @@ function isWithoutSize({ data }: Annotation): boolean {
 }
 
 type AnnotationListener = {
-  /** The user begins to change a finished drawing. Answers the function to call when he has done so. */
-  readonly onHeld: (annotation: Annotation) => () => void
+  /** The user begins to change a finished drawing. Answers the function to call when he has done so, or when he did not mean to. */
+  readonly onHeld: (annotation: Annotation) => (isMeant: boolean) => void
   /** The user has finished a new drawing. It may already have been removed, if it only served to choose a region. */
   readonly onDrawn: (annotation: Annotation) => void
   /** A drawing was moved, reshaped or measured anew. This is also called while it is being drawn. */
@@ -149,8 +149,22 @@ type AnnotationListener = {
 
 let tellHeld: AnnotationListener['onHeld'] | undefined
 
+/** Whether the user means what the hand is doing to a finished drawing. */
+let isMeant = true
+
 /** Call before a finished drawing is changed by hand, and the answered function afterwards. */
-export const holdAnnotation = (annotation: Annotation): (() => void) => tellHeld?.(annotation) ?? (() => {})
+export function holdAnnotation(annotation: Annotation): () => void {
+  const letGo = tellHeld?.(annotation)
+  return () => letGo?.(isMeant)
+}
+
+/** Makes the hand let go of a finished drawing, by `release`, and puts that back as it was. */
+export function giveUpChange(release: () => void): void {
+  isMeant = false
+  release()
+  // The tools' changes end in a microtask, too.
+  queueMicrotask(() => (isMeant = true))
+}
 
 /**
  * The outline that the user has closed while he is still drawing. What he does to it until he releases the button belongs to

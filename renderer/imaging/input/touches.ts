@@ -1,23 +1,29 @@
 /** What the toolkit's drawing tools need to work by finger. */
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
 import { Enums, state, type Types } from '@cornerstonejs/tools'
-import { dropHalfDrawn } from '../annotations/annotation-events.ts'
+import { dropHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
 
-const { TOUCH_START, TOUCH_DRAG } = Enums.Events
+const { TOUCH_START, TOUCH_DRAG, TOUCH_END } = Enums.Events
+
+/** What the toolkit has told of the first finger. */
+let first: Types.EventTypes.TouchStartEventDetail | undefined
 
 /**
  * A drawing that waits for its next point gets it from a movement of the hand. A mouse moves before it presses, but a finger comes
  * down where the point is to be.
  */
 function goToFinger({ detail }: Types.EventTypes.TouchStartEventType): void {
+  first = detail
   if (state.isInteractingWithTool) triggerEvent(detail.element, TOUCH_DRAG, detail)
 }
 
-/** Two fingers zoom and pan. The first of them may have begun to draw. */
+/** Two fingers zoom and pan. The first of them may have begun to draw, or have taken hold of an older drawing. */
 function hearFingers({ touches, target }: TouchEvent): void {
   if (touches.length < 2) return
   const view = getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))
-  if (view) dropHalfDrawn(view.viewport.id)
+  if (!view) return
+  dropHalfDrawn(view.viewport.id)
+  if (state.isInteractingWithTool && first) giveUpChange(() => triggerEvent(view.viewport.element, TOUCH_END, first))
 }
 
 /** Listens for as long as the page lives. */

@@ -102,12 +102,15 @@ export function reverse(direction: Direction): boolean {
   if (!step) return false
   const opposite = step.own ? step.own.takeBack() : exchangeDrawings(step)
   history.setState((before) => withReversed(before, direction, step, opposite))
-  if (step.own) return true
-  for (const annotation of step.took) for (const { onBack } of listeners) onBack?.(annotation)
-  redrawAnnotations()
-  const changed = [...without(step.took, opposite.took), ...without(opposite.took, step.took)]
-  for (const { onReversed } of listeners) onReversed?.(changed)
+  if (!step.own) showReversed(step, opposite)
   return true
+}
+
+function showReversed({ took }: Step, opposite: Step): void {
+  for (const annotation of took) for (const { onBack } of listeners) onBack?.(annotation)
+  redrawAnnotations()
+  const changed = [...without(took, opposite.took), ...without(opposite.took, took)]
+  for (const { onReversed } of listeners) onReversed?.(changed)
 }
 
 /** Removes what the step has added and puts back what it has removed. Answers the step that does it again. */
@@ -136,23 +139,26 @@ const begunEdits = new Set<() => void>()
 
 /**
  * Makes one step for undo of all that happens to the drawings on these images until the answered function is called, or until
- * something is taken back. `isConcerned` says which of the drawings belong to it.
+ * something is taken back. `isConcerned` says which of the drawings belong to it. With `false` the answered function puts them back.
  */
-export function beginEdit(images: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): () => void {
+export function beginEdit(images: readonly string[], isConcerned: (annotation: Annotation) => boolean = () => true): (isMeant?: boolean) => void {
   const concerned = () => annotationsOn(images).filter(isConcerned)
   const took = copyAnnotations(concerned())
-  const finish = () => {
+  const finish = (isMeant?: boolean) => {
     if (!begunEdits.delete(finish)) return
     const now = concerned()
     markFinished(now)
-    if (took.map(contentOf).join() !== now.map(contentOf).join()) record({ images, brought: idsOf(now), took })
+    if (took.map(contentOf).join() === now.map(contentOf).join()) return
+    const step = { images, brought: idsOf(now), took }
+    if (isMeant === false) showReversed(step, exchangeDrawings(step))
+    else record(step)
   }
   begunEdits.add(finish)
   return finish
 }
 
 /** The same for these drawings alone. */
-export function beginChange(drawings: readonly Annotation[]): () => void {
+export function beginChange(drawings: readonly Annotation[]): ReturnType<typeof beginEdit> {
   const ids = new Set(idsOf(drawings))
   return beginEdit(imagesBeneath(drawings), ({ annotationUID }) => ids.has(annotationUID ?? ''))
 }
