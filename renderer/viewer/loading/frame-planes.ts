@@ -1,7 +1,7 @@
 /** Finds the acquired image that lies nearest to a place in the patient. */
 import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices/slice-plane.ts'
 import { liesAlike } from '#shared/geometry/planes.ts'
-import { dot, type Vector3 } from '#shared/geometry/vectors.ts'
+import { dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { remember } from '#shared/remember.ts'
 import { mayShareSpace, type ImageId } from '../../imaging/index.ts'
 import type { Beside, PatientPoint } from '../state/place.ts'
@@ -12,8 +12,6 @@ type PlacedFrame = {
   readonly normal: Vector3
   /** How far the plane lies along its normal, in mm. */
   readonly height: number
-  /** 0 if the file does not say it. */
-  readonly thickness: number
   readonly frameOfReference: string | undefined
   /** All images that show this place, in their order. They are a film of it. */
   readonly film: ImageId[]
@@ -32,7 +30,7 @@ const placed = remember((frames: readonly StackFrame[]): ReadonlyMap<ImageId, Pl
     const film = films.get(place) ?? []
     films.set(place, film)
     film.push(imageId)
-    found.set(imageId, { imageId, normal, height, thickness: instance.sliceThickness ?? 0, frameOfReference: instance.frameOfReferenceUID?.trim(), film })
+    found.set(imageId, { imageId, normal, height, frameOfReference: instance.frameOfReferenceUID?.trim(), film })
   }
   return found
 })
@@ -83,8 +81,10 @@ export const imageBeside = (frames: readonly StackFrame[], { ipp, frameOfReferen
 
 /** Whether a place lies within the slice that this image shows, and no other image lies nearer to it. */
 export function holdsPlace(frames: readonly StackFrame[], shown: ImageId | undefined, place: Beside): boolean {
-  const slice = placed(frames).get(shown ?? '')
-  if (!slice || Math.abs(dot(place.ipp, slice.normal) - slice.height) > slice.thickness / 2) return false
+  const instance = frames.find(({ imageId }) => imageId === shown)?.instance
+  const plane = instance && getInstancePlane(instance)
+  // Of most slices this is known at once. To look among all images takes a while in a long series.
+  if (!plane || Math.abs(dot(minus(place.ipp, plane.ipp), plane.normal)) > (instance.sliceThickness ?? 0) / 2) return false
   return imageBeside(frames, place, new Set(), shown) === shown
 }
 
