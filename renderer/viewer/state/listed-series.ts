@@ -38,7 +38,7 @@ export type PatientTexts = {
 }
 
 /** When the images of a series were taken. One study may hold those of several days, as of a tracer on the second and the seventh. */
-export function momentOf({ studyDate, studyTime }: IndexStudy, { instances: [image] }: IndexSeries): Pick<PatientTexts, 'studyDate' | 'studyTime'> {
+export function whenTaken({ studyDate, studyTime }: IndexStudy, { instances: [image] }: IndexSeries): Pick<PatientTexts, 'studyDate' | 'studyTime'> {
   if (image?.acquisitionDate) return { studyDate: image.acquisitionDate, studyTime: image.acquisitionTime }
   return image?.studyDate ? image : { studyDate, studyTime }
 }
@@ -48,7 +48,7 @@ export const patientTextsOf = remember((listed: ListedSeries): PatientTexts => {
   const { patientName, patientId } = patient
   const { studyDescription } = study
   const { seriesNumber, seriesDescription, modality, instances } = series
-  const { studyDate, studyTime } = momentOf(study, series)
+  const { studyDate, studyTime } = whenTaken(study, series)
   const { patientBirthDate, patientSex, accessionNumber, institutionName } = instances[0] ?? {}
   return {
     patientName, patientId, patientBirthDate, patientSex, studyDate, studyTime, studyDescription, accessionNumber, institutionName,

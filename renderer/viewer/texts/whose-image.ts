@@ -5,13 +5,13 @@ import { isUltrasound } from '#shared/images/modality.ts'
 import { remember } from '#shared/remember.ts'
 import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
 import { plain } from '#shared/studies/study-key.ts'
-import { momentOf, type ListedSeries } from '../state/listed-series.ts'
+import { whenTaken, type ListedSeries } from '../state/listed-series.ts'
 
 type WhoseImage = { readonly isOtherPatient: boolean; readonly date?: string | undefined; readonly name?: string | undefined }
 
 /** The date of a study, or of one of its series, and the time where the patient has several studies of one day. */
 export function studyDateAmong({ studies }: IndexPatient, study: IndexStudy, series?: IndexSeries): string | undefined {
-  const { studyDate, studyTime } = series ? momentOf(study, series) : study
+  const { studyDate, studyTime } = series ? whenTaken(study, series) : study
   const date = formatDicomDate(studyDate)
   const isAlone = studies.every((other) => other.studyInstanceUID === study.studyInstanceUID || other.studyDate !== studyDate)
   return isAlone ? date : [date, formatDicomTime(studyTime, 'minute')].filter(Boolean).join(' ') || undefined
@@ -20,7 +20,7 @@ export function studyDateAmong({ studies }: IndexPatient, study: IndexStudy, ser
 /** Whether there are images of several studies or days, which cells could mix up. */
 export const hasSeveralDates = remember(({ patients }: DicomIndex): boolean => {
   const [study, ...others] = patients.flatMap(({ studies }) => studies)
-  return others.length > 0 || new Set(study?.series.map((series) => momentOf(study, series).studyDate)).size > 1
+  return others.length > 0 || new Set(study?.series.map((series) => whenTaken(study, series).studyDate)).size > 1
 })
 
 /** Programs that remove names write one word for everybody, such as "Anonymized". */
