@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { IndexPatient } from '#shared/studies/study-index.ts'
+import type { IndexPatient, IndexSeries } from '#shared/studies/study-index.ts'
 import type { KeyImages } from '../../session/index.ts'
 import { studyDateAmong } from '../../viewer/index.ts'
 import { KeyImageItem, KeyImagesToggle } from './key-image-items.tsx'
@@ -46,18 +46,21 @@ export function StudyRows({ patient, block, rows, heading, keyImages, areKeyImag
   // The heading of the key images counts as a neighbour of the series.
   const count = series.length + Math.min(1, block.keyImages.length)
   const date = studyDateAmong(patient, study)
+  const ownDateOf = (one: IndexSeries) => {
+    const own = studyDateAmong(patient, study, one)
+    return own === date ? undefined : own
+  }
   return (
     <>
       <StudyItem study={study} date={date} {...heading} />
       {series.map((one, index) => {
         const place = placeOfSeries(block, index)
         const key = one.seriesInstanceUID
-        const ownDate = studyDateAmong(patient, study, one)
         return rows.isMounted(place) && (
           <Placed key={key} at={place} within={block}>
             <SeriesItem
               series={one}
-              date={ownDate === date ? undefined : ownDate}
+              date={ownDateOf(one)}
               studyKey={study.key}
               thumbnail={thumbnailTarget(one, study)}
               keyImages={keyImages.imageIdsBySeries.get(key)?.size ?? 0}
