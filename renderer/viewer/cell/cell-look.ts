@@ -103,7 +103,11 @@ const elected = new WeakMap<readonly StackFrame[], ImageId>()
 /** The spokesman's place among the candidates, from the narrowest window to the widest. Half of a PET may be legs, which shine little. */
 const PLACE_OF_SPOKESMAN = 0.7
 
-const widthOf = ({ lower, upper }: VoiRange) => upper - lower
+/** How wide a window a loaded image asks for. Where its file states none, all its values have to be looked through. */
+function widthOfWindow(imageId: ImageId): number {
+  const { lower, upper } = initialRange(imageId)!
+  return upper - lower
+}
 
 export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, isGrowing, read }: LookedAtCell): CellLook {
   let savedOnScreen: LoadedPresentation | undefined
@@ -117,9 +121,9 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
     if (!candidates || isChosen || isImageLoaded(spokesman)) return false
     const isWanted = () => spokesmen().get(subject()) === candidates
     await Promise.all(candidates.map((frame) => read(frame, isWanted)))
-    const able = idsOf(candidates).filter(tellsWindow).toSorted((a, b) => widthOf(initialRange(a)!) - widthOf(initialRange(b)!))
+    const able = idsOf(candidates).filter(tellsWindow).map((id) => ({ id, width: widthOfWindow(id) })).toSorted((a, b) => a.width - b.width)
     const best = able[Math.floor(able.length * PLACE_OF_SPOKESMAN)]
-    if (best) elected.set(candidates, best)
+    if (best) elected.set(candidates, best.id)
     return isWanted()
   }
 

@@ -18,8 +18,8 @@ export type ChosenWindow = {
 export type ImageWindows = {
   readonly imageId: ImageId
   /**
-   * The image whose window this one takes if its own file states none. It is the image itself if no other window suits it, as with
-   * radiographs and MR images.
+   * The image whose window this one takes if its own file states none that suits all slices. It is the image itself if no other window
+   * suits it, as with radiographs and MR images. Empty as long as the images have not been read of which one will be it.
    */
   readonly spokesman: ImageId
   /** Whether another image takes its window from the same spokesman. */
