@@ -35,16 +35,15 @@ export function coversOn(viewportId: string, selector?: string): readonly Box[] 
   return cell ? coversIn(cell, selector) : []
 }
 
-/** The covers under which not even a line can be seen. */
-export function panelsOn(viewportId: string): readonly Box[] {
+function boxesOn(viewportId: string, selector: string): readonly Box[] {
   const cell = cells.get(viewportId)
-  return cell ? boxesIn(cell, '[data-on-image="column"], [data-on-image="panel"]').map(([box]) => box) : []
+  return cell ? boxesIn(cell, selector).map(([box]) => box) : []
 }
 
-export function foldingOn(viewportId: string): readonly Box[] {
-  const cell = cells.get(viewportId)
-  return cell ? boxesIn(cell, '[data-on-image="folding"]').map(([box]) => box) : []
-}
+/** The covers under which not even a line can be seen. */
+export const panelsOn = (viewportId: string): readonly Box[] => boxesOn(viewportId, '[data-on-image="column"], [data-on-image="panel"]')
+
+export const foldingOn = (viewportId: string): readonly Box[] => boxesOn(viewportId, '[data-on-image="folding"]')
 
 /** Keeps the texts of drawings off all that lies on the image, also when that moves or grows. Answers the function that ends it. */
 export function keepTextsUncovered(viewportId: string, cell: HTMLElement): () => void {

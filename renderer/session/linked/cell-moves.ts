@@ -12,7 +12,6 @@ export function seenIn({ picture, reformat }: Cell): Seen | undefined {
   return shown && { picture: shown, surface: plane ? `${plane} ${volume?.tiltCorrection.applied}` : 'acquired' }
 }
 
-/** Tells the moves that the user makes in a cell from those that were made for him. */
 type Moves = {
   /** What the cell showed last. Absent at first, since the picture with which a series begins is no move. */
   seen?: Seen
@@ -22,7 +21,7 @@ type Moves = {
   underWay: number
 }
 
-/** The moves of a cell that are under way. The record lives as long as its cell. */
+/** The record lives as long as its cell. */
 export const movesOf = remember((_cell: Cell): Moves => ({ stand: { move: 0 }, underWay: 0 }))
 
 /** Where the cell stands by what it shows. */

@@ -20,7 +20,6 @@ export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
   if (!header) return {}
   const numberAt = (keyword: string) => numbersOf(header[keyword])[0]
   const pixelSpacing = pixelSpacingOfImage(imageId)
-  const isOwn = isCalibrated(imageId)
   const factor = calibrationFactor(imageId)
   return {
     sliceThickness: numberAt('SliceThickness'),
@@ -28,6 +27,6 @@ export function readSliceInfo(imageId: ImageId | undefined): SliceInfo {
     ...(pixelSpacing && factor && { calibrated: { spacing: [pixelSpacing[0] * factor, pixelSpacing[1] * factor], mark: CALIBRATED } }),
     rows: numberAt('Rows'),
     columns: numberAt('Columns'),
-    ...(isOwn ? { isCalibrated: isOwn } : ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && { ultrasoundUncalibrated: true }),
+    ...(isCalibrated(imageId) ? { isCalibrated: true as const } : ultrasoundDisplaySpacing(imageId).kind === 'uncalibrated' && { ultrasoundUncalibrated: true }),
   }
 }
