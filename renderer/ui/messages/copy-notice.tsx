@@ -1,8 +1,8 @@
 import { CircleCheck, CircleX } from 'lucide-react'
 import { useEffect, useEffectEvent, useId } from 'react'
 import { useTranslation } from 'react-i18next'
+import { Dialog } from '../popups/dialog.tsx'
 import styles from './copy-notice.module.css'
-import { Dialog } from './dialog.tsx'
 
 /** The outcome of a copy to the clipboard. */
 export type Copied = { readonly isCopied: boolean }
