@@ -2,12 +2,11 @@
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
 import { activeLesion } from '../../lesions/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
-import { distanceOnScreen } from './distance-on-screen.ts'
 import { edgeSnap } from './edge-snap.ts'
 import { acceptGhosts } from './ghosts.ts'
 import { movedLine, newLine } from './lines.ts'
 import { penIn } from './pen.ts'
-import type { Place } from './place.ts'
+import { distanceOnScreen, type Place } from './place.ts'
 import { brushStroke, penStroke } from './strokes.ts'
 import type { Target, Work } from './work.ts'
 

@@ -4,9 +4,8 @@ import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { findEdges, type EdgeFinder, type GreyImage } from '../../../workers/lesions/drawing/edge-path.ts'
 import { imageValues, stackView } from '../../imaging/index.ts'
 import { editLesion, withRegion } from '../measured/edit-lesion.ts'
-import { distanceOnScreen } from './distance-on-screen.ts'
 import { dot, openPath } from './lesion-shapes.ts'
-import type { Place } from './place.ts'
+import { distanceOnScreen, type Place } from './place.ts'
 import type { Target, Work } from './work.ts'
 
 /** A click this close to the first point closes the outline. */

@@ -13,7 +13,8 @@ import { penIn, takePen } from './pen.ts'
 /** One px of the page is one pixel of the image on screen. */
 let shown = '1.1'
 
-vi.mock('./place.ts', () => ({
+vi.mock('./place.ts', async (load) => ({
+  ...(await load<object>()),
   placeAt: (_: string, { clientX, clientY }: PointerEvent) =>
     ({ uid: shown, imageId: 'image', at: [clientX, clientY], image: { rows: 200, columns: 200, pixelSpacing: [1, 1] } }),
 }))

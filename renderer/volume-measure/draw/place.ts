@@ -1,4 +1,5 @@
-/** Finds the image and the pixel under the pointer. */
+/** Finds the image and the pixel under the pointer, and how far pixels are apart on screen. */
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import { numberedUid } from '#shared/images/own-uids.ts'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { headerOfImage, numbersOf, stackView, type ImageId } from '../../imaging/index.ts'
@@ -30,4 +31,10 @@ export function placeAt(cell: MeasuredCell, pointer: Pick<PointerEvent, 'clientX
   const at = stackView(cell.viewportId)?.pixelPlaceAt(pointer)
   const image = shown && imageOf(stackIn(cell), shown.uid)
   return at && image ? { ...shown, image, at } : undefined
+}
+
+/** How far two places of an image are apart on screen, in px. While the cell shows none, they are infinitely far apart. */
+export function distanceOnScreen({ viewportId }: Pick<MeasuredCell, 'viewportId'>, ...points: readonly [Point2, Point2]): number {
+  const [one, other] = points.map((point) => stackView(viewportId)?.placeOfPixel(...point))
+  return one && other ? distanceInView(one, other) : Infinity
 }
