@@ -8,16 +8,16 @@ const [red, blue, green] = VOLUME_RESULT_COLORS
 const listOf = (count: number) =>
   Array.from({ length: count - 1 }).reduce<ReturnType<typeof initialLesionList>>((list) => addLesion(list, newLesionId('cell')), initialLesionList('cell'))
 
-test('numbers are given once, colours again, and a neighbour becomes active', () => {
+test('numbers are given once, and a neighbour becomes active', () => {
   const three = listOf(3)
   const ids = three.lesions.map(({ id }) => id)
   expect(ids.every((id) => id.startsWith('cell:')) && new Set(ids).size === 3).toBe(true)
-  expect(three.lesions.map(({ n, color }) => [n, color])).toEqual([[1, red], [2, blue], [3, green]])
+  expect(three.lesions.map(({ n }) => n)).toEqual([1, 2, 3])
   expect(three.activeId).toBe(ids[2])
 
   const without = removeLesion({ ...three, activeId: ids[1]! }, ids[1]!)
   expect(without.activeId).toBe(ids[0])
-  expect(addLesion(without, 'new').lesions.at(-1)).toMatchObject({ id: 'new', n: 4, color: blue })
+  expect(addLesion(without, 'new').lesions.at(-1)).toMatchObject({ id: 'new', n: 4 })
   expect(removeLesion({ ...three, activeId: ids[0]! }, ids[0]!).activeId).toBe(ids[1])
   expect(removeLesion(three, ids[0]!).activeId).toBe(ids[2])
 })

@@ -29,12 +29,13 @@ let lastNumber = 0
 
 export const newLesionId = (viewportId: string): string => `${viewportId}:${Date.now().toString(36)}-${++lastNumber}`
 
-const newLesion = (id: string, n: number, used: readonly string[], interpolates = true): Lesion => ({
-  id, recordId: crypto.randomUUID(), n, color: freeColor(used), method: null, kind: null, drawing: NOTHING_DRAWN, interpolates, wizard: null, saved: null,
+/** Whoever begins to draw it gives it a colour of its own, for which the lesions of other cells and the saved ones count, too. */
+const newLesion = (id: string, n: number, interpolates = true): Lesion => ({
+  id, recordId: crypto.randomUUID(), n, color: VOLUME_RESULT_COLORS[0], method: null, kind: null, drawing: NOTHING_DRAWN, interpolates, wizard: null, saved: null,
 })
 
 export function initialLesionList(viewportId: string): LesionList {
-  const lesion = newLesion(newLesionId(viewportId), 1, [])
+  const lesion = newLesion(newLesionId(viewportId), 1)
   return { lesions: [lesion], activeId: lesion.id, nextN: 2 }
 }
 
@@ -48,7 +49,7 @@ export function addLesion<List extends LesionList>(list: List, id: string, isTak
   const { lesions, nextN } = list
   let n = nextN
   while (isTaken(n)) n += 1
-  const added = newLesion(id, n, lesions.map(({ color }) => color), activeLesion(list).interpolates)
+  const added = newLesion(id, n, activeLesion(list).interpolates)
   return { ...list, lesions: [...lesions, added], activeId: id, nextN: n + 1 }
 }
 
