@@ -135,7 +135,7 @@ it('lets nothing appear under a line that is being drawn', async () => {
   await cell().getByRole('button', { name: 'Length' }).click()
   const image = (await cell().locator('.ov-stack-viewport').boundingBox())!
   const bars = cell().locator('.viewportBottomBars')
-  const [x, foot] = [image.x + image.width / 2, image.y + image.height - 20]
+  const [x, foot] = [image.x + image.width / 2, image.y + image.height - 8]
   const opacity = () => bars.evaluate((element) => getComputedStyle(element).opacity)
   await page.mouse.move(x, image.y + image.height / 2)
   await page.mouse.down()
