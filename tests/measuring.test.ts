@@ -288,10 +288,11 @@ it('draws an angle by taps, and zooms with two fingers without beginning one', a
   expect(await lines()).toEqual(['90.0 °'])
 })
 
-it('by finger begins a line beside an older one or on it, and only selects that with a tap', async () => {
+it('by finger begins a line beside an older one or on it, but none with a tap', async () => {
   await page.evaluate(() => imaging.tools.setPrimaryTool('length', 'cell'))
   const screen = await page.context().newCDPSession(page)
-  for (const [from, to] of [[[10, 20], [40, 20]], [[15, 21], [15, 30]], [[25, 20], [25, 30]], [[35, 20]]] as const) {
+  // The third finger rolls a little as it taps.
+  for (const [from, to] of [[[10, 20], [40, 20]], [[15, 21], [15, 30]], [[40, 10], [40.5, 10]], [[25, 20], [25, 30]], [[35, 20]]] as const) {
     for (const [type, pixel] of [['touchStart', from], ['touchMove', to], ['touchEnd']] as const) {
       const [x, y] = await placeOf(pixel ?? from)
       await screen.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })

@@ -1,9 +1,12 @@
-/** Clicks that begin no drawing. In the toolkit each begins a line, which then follows the pointer. */
+/**
+ * Clicks that begin no drawing. In the toolkit each begins a line, which then follows the pointer. A finger shows nothing of that, and also
+ * taps to point at something, so the next line would begin where it had tapped.
+ */
 import { Enums, state, type Types } from '@cornerstonejs/tools'
 import { isPressSpent } from '../../ui/index.ts'
 import { dropBegun, unfinishedOn } from '../annotations/annotation-events.ts'
 import { selectAnnotation, type Annotation } from '../annotations/annotations.ts'
-import { drawingAt, reachOf } from './drawing-at.ts'
+import { drawingAt, isByFinger, reachOf } from './drawing-at.ts'
 import { doesClickSelect } from './press-on-drawing.ts'
 
 const { MOUSE_DOWN, MOUSE_UP, MOUSE_CLICK, TOUCH_START, TOUCH_END } = Enums.Events
@@ -11,25 +14,30 @@ const { MOUSE_DOWN, MOUSE_UP, MOUSE_CLICK, TOUCH_START, TOUCH_END } = Enums.Even
 /** The hand never rests quite still. The toolkit uses the same distance. */
 const STILL_PX = 3
 
+/** A finger rolls as it taps. The browser tells of no movement within 15 px of the place, in whichever direction. */
+const FINGER_STILL_PX = 21
+
 /** The presses that had closed a panel or chosen the cell. The toolkit may tell of them only after the next one. */
 const spent = new WeakSet<Event>()
 
 /** The press that lasts, if it may begin a drawing, and the older drawing that it meets. */
-let press: { readonly isSpent: boolean; readonly on: Annotation | undefined } | undefined
+let press: { readonly isSpent: boolean; readonly isTap: boolean; readonly on: Annotation | undefined } | undefined
 
 function hearDown(down: Types.EventTypes.MouseDownEventType): void {
   const { event, viewportId, currentPoints } = down.detail
-  press = state.isInteractingWithTool ? undefined : { isSpent: spent.has(event as Event), on: drawingAt(viewportId, currentPoints.canvas, reachOf(down)) }
+  const on = drawingAt(viewportId, currentPoints.canvas, reachOf(down))
+  press = state.isInteractingWithTool ? undefined : { isSpent: spent.has(event as Event), isTap: isByFinger(down), on }
 }
 
 function hearUp({ detail: { viewportId, startPoints, currentPoints } }: Types.EventTypes.MouseUpEventType): void {
   const [[x, y], [toX, toY]] = [startPoints.canvas, currentPoints.canvas]
-  if (!press || Math.abs(toX - x) + Math.abs(toY - y) > STILL_PX) return
-  const { isSpent, on } = press
+  if (!press) return
+  const { isSpent, isTap, on } = press
+  if (Math.abs(toX - x) + Math.abs(toY - y) > (isTap ? FINGER_STILL_PX : STILL_PX)) return
   // The tools hear of it after the window.
   queueMicrotask(() => {
     const [begun] = unfinishedOn(viewportId)
-    if (!begun || !(isSpent || (on && doesClickSelect(begun)))) return
+    if (!begun || !(isSpent || ((on || isTap) && doesClickSelect(begun)))) return
     dropBegun(viewportId)
     if (on) selectAnnotation(on)
   })

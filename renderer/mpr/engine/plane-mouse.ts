@@ -180,8 +180,8 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   frame.addEventListener('mousedown', down, { capture: true, signal })
   frame.addEventListener('touchstart', touch, { capture: true, passive: true, signal })
   frame.addEventListener('click', (event) => release(event, event, CLICK_PX), { signal })
-  // No click follows a tap, since the toolkit would take it for a second press. It also keeps a tap to itself that soon follows a click.
-  frame.addEventListener('touchend', (event) => release(event, event.changedTouches[0]!, TAP_PX), { capture: true, signal })
+  // No click follows a tap, since the toolkit would take it for a second press.
+  frame.addEventListener('touchend', (event) => release(event, event.changedTouches[0]!, TAP_PX), { signal })
   frame.addEventListener('mousemove', hint, { signal })
   frame.addEventListener('mouseleave', () => crosshairHint.setState({ grip: null }), { signal })
   return () => end.abort()
