@@ -45,6 +45,14 @@ async function crossFromSide(): Promise<{ readonly back: number; readonly up: nu
   return { back: (x - width / 2) / pxPerMm + 62, up: 38 - (y - height / 2) / pxPerMm }
 }
 
+/** Shows another series in a cell. */
+async function choose(number: number, series: string): Promise<void> {
+  await cell(number).click({ position: { x: 5, y: 5 } })
+  await page.getByText(series).click()
+  await cell(number).getByText(`· ${series.slice(3)} ·`).waitFor()
+  await slice(number, 1)
+}
+
 /** Scrolls faster than any user can. */
 const scroll = (number: number, slices: number) =>
   cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas, slices) => {
@@ -183,9 +191,7 @@ it('begins in the middle of a rebuilt plane, and marks that point in its own spa
 })
 
 it('goes by the frames of a volume in few files', async () => {
-  await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#6 Two files').click()
-  await cell(4).getByText('Slice 1 / 12').waitFor()
+  await choose(4, '#6 Two files')
   await button('Linked scroll').click()
   await scroll(1, 50)
   await slice(4, 6)
@@ -194,9 +200,7 @@ it('goes by the frames of a volume in few files', async () => {
 })
 
 it('keeps the level of another examination that was found by hand, whichever series is scrolled', async () => {
-  await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#7 Later').click()
-  await cell(4).getByText('Slice 1 / 21').waitFor()
+  await choose(4, '#7 Later')
   // This series was looked through before the level was found in the two others.
   await scroll(2, 10)
   await slice(2, 11)
@@ -211,9 +215,7 @@ it('keeps the level of another examination that was found by hand, whichever ser
 })
 
 it('keeps that level after another series of its examination was looked through alone', async () => {
-  await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#7 Later').click()
-  await cell(4).getByText('Slice 1 / 21').waitFor()
+  await choose(4, '#7 Later')
   await scroll(1, 30)
   await slice(1, 31)
   await scroll(4, 5)
@@ -232,9 +234,7 @@ it('keeps that level after another series of its examination was looked through 
 })
 
 it('shows the next series of an examination at its level', async () => {
-  await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#7 Later').click()
-  await cell(4).getByText('Slice 1 / 21').waitFor()
+  await choose(4, '#7 Later')
   await scroll(4, 10)
   await slice(4, 11)
   await button('Linked scroll').click()
@@ -245,9 +245,7 @@ it('shows the next series of an examination at its level', async () => {
 })
 
 it('finds the way back to thin slices that were matched beside thick ones', async () => {
-  await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#7 Later').click()
-  await cell(4).getByText('Slice 1 / 21').waitFor()
+  await choose(4, '#7 Later')
   for (const [number, steps] of [[4, 10], [1, 42], [2, 8]] as const) {
     await scroll(number, steps)
     await slice(number, steps + 1)
@@ -280,12 +278,8 @@ it('marks where a point truly lies that is picked on a rebuilt plane of a series
 })
 
 it('brings the series of another examination to one level, also from where nobody has scrolled yet', async () => {
-  await cell(3).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#7 Later').click()
-  await cell(3).getByText('Slice 1 / 21').waitFor()
-  await cell(4).click({ position: { x: 5, y: 5 } })
-  await page.getByText('#8 Later PET').click()
-  await cell(4).getByText('Slice 1 / 31').waitFor()
+  await choose(3, '#7 Later')
+  await choose(4, '#8 Later PET')
   await button('Linked scroll').click()
   await scroll(1, 30)
   await slice(1, 31)
