@@ -41,7 +41,7 @@ export function standAlone(stand: Stand, others: readonly Stand[], holds: (place
 const CORRECTION_MM = 35
 
 type Scrolled = {
-  /** Where the cells in view stood before. */
+  /** Where the cells in view stood before, and the series that other ones have replaced in them. */
   readonly cells: readonly Stand[]
   /** Where the scrolled one of them stood, and where it stands now. */
   readonly from: Stand
@@ -66,9 +66,11 @@ export function nextStand(own: Stand, isLike: boolean, { cells, from, to }: Scro
   const led = (there: PlacedPlane['ipp']): Stand => ({ plane: { ...plane, ipp: there, normal }, moment: to.moment, move })
   if (mayShareSpace(plane.frameOfReference, to.plane.frameOfReference)) return led(ipp)
   const theirs = levelOf(cells, { ...plane, normal }) ?? { plane, move: own.move }
-  const last = levelOf(cells, to.plane)?.plane ?? from.plane
-  // What went together last still matches if another series has been looked through alone since. A short way has corrected the match.
-  const isMatched = from.move > 0 && from.move === theirs.move && Math.abs(dot(minus(last.ipp, from.plane.ipp), normal)) > CORRECTION_MM
-  const ours = isMatched ? from.plane : last
-  return led(along(theirs.plane.ipp, [dot(minus(ipp, ours.ipp), normal), normal]))
+  const ours = levelOf(cells, to.plane)?.plane ?? from.plane
+  // The two levels match, unless another series of ours was looked through alone after this one had come to its place together with theirs.
+  // If that one went only a short way, it has corrected the match.
+  const cameTogether = from.move > 0 && from.move === theirs.move
+  const isLookedThrough = Math.abs(dot(minus(ours.ipp, from.plane.ipp), normal)) > CORRECTION_MM
+  const matching = cameTogether && isLookedThrough ? from.plane : ours
+  return led(along(theirs.plane.ipp, [dot(minus(ipp, matching.ipp), normal), normal]))
 }
