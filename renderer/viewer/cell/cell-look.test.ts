@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { makeDicom } from '../../../tests/dicom/make-dicom.ts'
-import { spokesmenIn, spokesmenOf } from '../loading/spokesmen.ts'
+import { candidatesIn, candidatesOf } from '../loading/spokesmen.ts'
 import { idsOf, stackFramesOf } from '../loading/stack-frames.ts'
 import { NOTHING_SHOWN, type CellState } from '../state/cell-state.ts'
 import { createCellLook, forNextPhase } from './cell-look.ts'
@@ -39,7 +39,7 @@ it('takes the window of all times from the phase in the middle, and that of each
     }))
     const [patient] = buildDicomIndex(records).patients
     const [study] = patient!.studies
-    return study!.series.map((series) => [...new Set([...spokesmenIn({ patient: patient!, study: study!, series }).values()].flatMap((frames) => frames.map(({ instance }) => instance.filePath)))].join())
+    return study!.series.map((series) => [...new Set([...candidatesIn({ patient: patient!, study: study!, series }).values()].flatMap((frames) => frames.map(({ instance }) => instance.filePath)))].join())
   }
   expect(spokesmen((phase) => ({ temporalPositionIdentifier: phase }))).toEqual(['/2.2', '/2.2', '/2.2'])
   expect(spokesmen((phase) => ({ diffusionBValue: phase }))).toEqual(['/1.2', '/2.2', '/3.2'])
@@ -67,7 +67,7 @@ it.each<[name: string, modality: string, isPhaseOfTime: boolean, stated: readonl
     await cache.putImageLoadObject(imageId, { promise: Promise.resolve({ imageId, sizeInBytes: 1, color: false } as Types.IImage) })
   }
   const look = createCellLook({
-    viewportId: name, state: createStore(() => NOTHING_SHOWN), spokesmen: () => spokesmenOf(instances), isPhaseOfTime: () => isPhaseOfTime, isGrowing: () => false,
+    viewportId: name, state: createStore(() => NOTHING_SHOWN), candidates: () => candidatesOf(instances), isPhaseOfTime: () => isPhaseOfTime, isGrowing: () => false,
     read: ({ imageId }) => read(imageId),
   })
   await read(ids[0]!)

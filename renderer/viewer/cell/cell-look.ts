@@ -7,8 +7,8 @@ import {
   bringsOwnWindow, cellView, firstRange, headerOfImage, initialRange, isImageLoaded, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView,
   tellsWindow, textOf, WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
-import type { Spokesmen } from '../loading/spokesmen.ts'
-import { idsOf, type StackFrame } from '../loading/stack-frames.ts'
+import { elect, spokesmanAmong, type Candidates } from '../loading/spokesmen.ts'
+import type { StackFrame } from '../loading/stack-frames.ts'
 import { chooseWindow, type ImageWindows } from '../state/chosen-window.ts'
 import type { LoadedPresentation } from '../state/presentations.ts'
 import { savedLook } from '../state/saved-look.ts'
@@ -88,7 +88,7 @@ type LookedAtCell = {
   readonly viewportId: string
   readonly state: StoreApi<CellState>
   /** For each image that is known by now, those of which one lends it its window. */
-  spokesmen(): Spokesmen
+  candidates(): Candidates
   /** Whether the images are one of several phases that differ in time alone. */
   isPhaseOfTime(): boolean
   /** Whether the scan may still find images, so that others may become spokesmen. */
@@ -97,48 +97,34 @@ type LookedAtCell = {
   read(frame: StackFrame, isWanted: () => boolean): Promise<unknown>
 }
 
-/** The spokesmen that have been found. */
-const elected = new WeakMap<readonly StackFrame[], ImageId>()
-
-/** The spokesman's place among the candidates, from the narrowest window to the widest. Half of a PET may be legs, which shine little. */
-const PLACE_OF_SPOKESMAN = 0.7
-
-/** How wide a window a loaded image asks for. Where its file states none, all its values have to be looked through. */
-function widthOfWindow(imageId: ImageId): number {
-  const { lower, upper } = initialRange(imageId)!
-  return upper - lower
-}
-
-export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, isGrowing, read }: LookedAtCell): CellLook {
+export function createCellLook({ viewportId, state, candidates, isPhaseOfTime, isGrowing, read }: LookedAtCell): CellLook {
   let savedOnScreen: LoadedPresentation | undefined
 
   /** Reads the images of which one is to speak for this one, if it needs that. Answers whether its window may be another one now. */
-  async function elect(subject: () => ImageId): Promise<boolean> {
-    const candidates = spokesmen().get(subject())
+  async function findSpokesman(subject: () => ImageId): Promise<boolean> {
+    const asked = candidates().get(subject())
     const { imageId, spokesman, storesWindow } = windowsOf(subject())
     const { chosenWindow } = state.getState()
     const isChosen = chosenWindow ? chosenWindow.isStored || chosenWindow.from === spokesman : storesWindow(imageId)
-    if (!candidates || isChosen || isImageLoaded(spokesman)) return false
-    const isWanted = () => spokesmen().get(subject()) === candidates
-    await Promise.all(candidates.map((frame) => read(frame, isWanted)))
-    const able = idsOf(candidates).filter(tellsWindow).map((id) => ({ id, width: widthOfWindow(id) })).toSorted((a, b) => a.width - b.width)
-    const best = able[Math.floor(able.length * PLACE_OF_SPOKESMAN)]
-    if (best) elected.set(candidates, best.id)
+    if (!asked || isChosen || isImageLoaded(spokesman)) return false
+    const isWanted = () => candidates().get(subject()) === asked
+    await Promise.all(asked.map((frame) => read(frame, isWanted)))
+    elect(asked)
     return isWanted()
   }
 
   function windowsOf(imageId: ImageId): ImageWindows {
-    const known = spokesmen()
+    const known = candidates()
     const { from, isGuess } = state.getState().chosenWindow ?? {}
-    const candidates = known.get(imageId)
+    const own = known.get(imageId)
     // The window of the last phase came from an image that this phase does not have. It stays the same through all phases.
     const isOfOtherPhase = from !== undefined && !isGuess && !known.has(from)
     // Enhancement shows only if all phases have one window, also where their files state others.
     const isAlone = !isPhaseOfTime() && bringsOwnWindow(imageId)
     return {
       imageId,
-      spokesman: isAlone ? imageId : isOfOtherPhase ? from : ((candidates && elected.get(candidates)) ?? ''),
-      isLike: (other) => !isAlone && known.get(other) === candidates,
+      spokesman: isAlone ? imageId : isOfOtherPhase ? from : (spokesmanAmong(own) ?? ''),
+      isLike: (other) => !isAlone && known.get(other) === own,
       isGrowing: isGrowing(),
       // Only Hounsfield units mean the same on all slices. The files of a PET may state a window each, and the first shows only noise.
       storesWindow: (id) => isCt(textOf(headerOfImage(id)?.Modality)) && ownWindowRange(id) !== undefined,
@@ -161,7 +147,7 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
   }
 
   const look: CellLook = {
-    prepare: async (imageId) => void (await elect(() => imageId)),
+    prepare: async (imageId) => void (await findSpokesman(() => imageId)),
     firstRange: (imageId) => (state.getState().presentation ? undefined : chooseWindow(undefined, undefined, windowsOf(imageId)).range),
     open() {
       savedOnScreen = undefined
@@ -178,8 +164,8 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
     },
     suitsVolume() {
       const now = state.getState()
-      const [candidates] = spokesmen().values()
-      const spokesman = candidates && elected.get(candidates)
+      const [first] = candidates().values()
+      const spokesman = spokesmanAmong(first)
       return (spokesman !== undefined && spokesman === now.chosenWindow?.from) || isWindowModified(now)
     },
     openPlane({ middle }) {
@@ -200,7 +186,7 @@ export function createCellLook({ viewportId, state, spokesmen, isPhaseOfTime, is
     },
     async settled() {
       const shown = () => stackView(viewportId)?.imageId() ?? ''
-      if (!isGrowing() && (await elect(shown))) updateWindow(shown())
+      if (!isGrowing() && (await findSpokesman(shown))) updateWindow(shown())
     },
     noteDrift(range) {
       const imageId = stackView(viewportId)?.imageId()

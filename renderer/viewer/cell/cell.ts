@@ -15,7 +15,7 @@ import type { LoadingCell } from '../loading/load-steps.ts'
 import { readFrame } from '../loading/read-frame.ts'
 import { NOTHING_LOADED } from '../loading/series-load.ts'
 import type { SeriesLoader } from '../loading/series-loader.ts'
-import { spokesmenIn } from '../loading/spokesmen.ts'
+import { candidatesIn } from '../loading/spokesmen.ts'
 import { idsOf, stackFramesOf } from '../loading/stack-frames.ts'
 import { imageOnScreen, NOTHING_SHOWN, type CellState, type LiveImage } from '../state/cell-state.ts'
 import type { Grid } from '../state/grid-layout.ts'
@@ -90,7 +90,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const viewportId = viewportIdForSlot(slot)
   const seriesUID = listed.getState().series.seriesInstanceUID
   const instances = () => listed.getState().series.instances
-  const spokesmen = () => spokesmenIn(listed.getState())
+  const candidates = () => candidatesIn(listed.getState())
   // The phases of a series share everything but their images, so that the user can zoom in on a heart and watch it beat.
   const phaseBefore = before && parentSeriesUid(before.seriesUID) === parentSeriesUid(seriesUID) ? before : undefined
   // Another series has no number until its picture is there, since the wanted image may turn out to be unreadable.
@@ -110,7 +110,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   const look = createCellLook({
     viewportId,
     state,
-    spokesmen,
+    candidates,
     isPhaseOfTime,
     // A scan may go on for long after it has found the series.
     isGrowing: () => !load.getState().isAtRest,

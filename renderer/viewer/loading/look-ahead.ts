@@ -7,7 +7,7 @@ import { singleFrames } from '#shared/images/single-frames.ts'
 import type { Steps } from '#shared/steps.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import { hasUnplacedImages } from '../state/cell-plane.ts'
-import { spokesmenOf } from './spokesmen.ts'
+import { candidatesOf } from './spokesmen.ts'
 import { idsOf, isTruncated, stackFramesOf } from './stack-frames.ts'
 
 /**
@@ -24,7 +24,7 @@ export function* lookAhead(series: IndexSeries): Steps<void> {
   yield* hasUnplacedImages.inSteps(instances)
   yield* indexByUid.inSteps(instances)
   yield* isTruncated.inSteps(instances)
-  yield* spokesmenOf.inSteps(instances)
+  yield* candidatesOf.inSteps(instances)
   const frames = yield* stackFramesOf.inSteps(instances)
   yield
   idsOf(frames)
