@@ -57,6 +57,12 @@ function notePointer({ viewportId, tools }: Cell, { type, currentTarget: surface
   nearControls = isNear && !draws ? viewportId : undefined
 }
 
+/** A finger never hovers. The image that it has touched last counts as under it, for the panel that makes way there. */
+function noteTouched({ currentTarget: surface, target, pointerType }: PointerEvent<HTMLElement>): void {
+  const image = surface.querySelector(`.${styles.canvasHost}`)!
+  image.toggleAttribute('data-touched', pointerType === 'touch' && image.contains(target as Node))
+}
+
 /** A finger that taps at the very foot asks for the bars, whatever tool is in hand, and begins no drawing there. */
 function notePress({ viewportId }: Cell, { currentTarget: surface, clientY, pointerType }: PointerEvent<HTMLElement>): void {
   const isAtFoot = clientY >= surface.getBoundingClientRect().bottom - FOOT_PX
@@ -133,6 +139,8 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
           data-has-bars={bars > 0 || undefined}
           data-text-at-foot={bearsTexts || undefined}
           data-near-controls={beginsNearControls}
+          onPointerDownCapture={noteTouched}
+          onPointerMoveCapture={noteTouched}
           onPointerDown={(event) => notePress(cell, event)}
           onPointerMove={(event) => notePointer(cell, event)}
           onPointerUp={(event) => noteTap(cell, event)}

@@ -28,7 +28,7 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   const end = new AbortController()
   const work = createWorkInHand(redraw)
   /** Where the button was pressed. Undefined while it is up. */
-  let held: { readonly at: Pointer; hasMoved: boolean } | undefined
+  let held: { readonly at: PointerEvent; hasMoved: boolean } | undefined
   let pointer: Pointer | undefined
   let isCtrlHeld = false
   /** The press that closed an outline made of clicks. */
@@ -88,8 +88,10 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   const release = () => {
     if (!held) return
     const isClick = !held.hasMoved
+    // A finger also taps to point at something, or to clear the panel away. The next drag would draw from there.
+    const beginsNothing = isClick && held.at.pointerType === 'touch' && ['a', 'b'].includes(penIn(cell) ?? '')
     held = undefined
-    if (work.now()?.release(change(), isClick)) work.drop()
+    if (work.now()?.release(change(), isClick) || beginsNothing) work.drop()
   }
 
   const options = { capture: true, signal: end.signal }
