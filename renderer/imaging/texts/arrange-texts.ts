@@ -92,7 +92,10 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   let [isCramped, isShort] = [false, false]
 
   const linesBeside = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
-  const coversOf = ({ id }: Text) => [...scene.covers, ...(linesInSight(seen.get(id) ?? [], cell, folding).length > 0 ? folding : folding.flatMap(edgesOf))]
+  // This is asked for each text several times, and outlines drawn by hand have hundreds of lines.
+  const besideFolding = new Set(folding.length === 0 ? [] : [...seen.keys()].filter((id) => linesInSight(seen.get(id)!, cell, folding).length > 0))
+  const [coversBeside, coversBeneath] = [folding, folding.flatMap(edgesOf)].map((boxes) => [...scene.covers, ...boxes])
+  const coversOf = ({ id }: Text) => (besideFolding.has(id) ? coversBeside! : coversBeneath!)
   const aroundOf = (text: Text): Surroundings => {
     const { id, keepsOff = [], isInHand } = text
     const others = isInHand ? [] : [...drawings.keys()].filter((other) => other !== id && !inHand.has(other))
