@@ -80,17 +80,19 @@ function takeOver(tool: DrawingTool): void {
   }
   const find = tool.getHandleNearImagePoint
   tool.getHandleNearImagePoint = (element, annotation, place, reach) => {
-    const within = Math.min(reach, FINGER_REACH_PX)
     const { handles } = annotation.data
     const words = handles?.textBox
+    const look = () => find.call(tool, element, annotation, place, Math.min(reach, FINGER_REACH_PX))
+    let found = look()
     // The words stand close to an end, and a finger that means the end may come down on them.
-    if (handles) handles.textBox = undefined
-    const point = find.call(tool, element, annotation, place, within)
-    if (handles) handles.textBox = words
-    const end = point ?? find.call(tool, element, annotation, place, within)
+    if (handles && words && found === words) {
+      handles.textBox = undefined
+      found = look() ?? found
+      handles.textBox = words
+    }
     // The ring round an end says that the hand can move it.
-    if (annotation.data.handles && !areEndsLoose(tool)) annotation.data.handles.activeHandleIndex = null
-    return end
+    if (handles && !areEndsLoose(tool)) handles.activeHandleIndex = null
+    return found
   }
   const isNear = tool.isPointNearTool
   tool.isPointNearTool = (element, annotation, place, reach, by) => isNear.call(tool, element, annotation, place, Math.min(reach, FINGER_REACH_PX), by)
