@@ -29,6 +29,7 @@ export { formatMeasured, formatNumber, formatPercent, formatValue, inCm3, parseN
 export { isMarked, mark, readStored, writeStored } from './page-storage.ts'
 export { pause } from './pause.ts'
 export { Dialog } from './popups/dialog.tsx'
+export { SECOND_PRESS_MS } from './popups/double-press.ts'
 export { Menu, MenuItem, MenuSeparator, MenuSwitch } from './popups/menu.tsx'
 export { MessageModal } from './popups/message-modal.tsx'
 export { Modal } from './popups/modal.tsx'

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, type FocusEvent, type PointerEvent, type RefObject } from 'react'
-import { useClosingPress, useEscape } from '../../ui/index.ts'
+import { SECOND_PRESS_MS, useClosingPress, useEscape } from '../../ui/index.ts'
 import styles from './tool-strip.module.css'
 
 type Flyout = {
@@ -8,9 +8,6 @@ type Flyout = {
   readonly isDone: boolean
   readonly onClose: () => void
 }
-
-/** Many people tap everything twice. The second tap must not reach the image. */
-const SECOND_TAP_MS = 400
 
 /** A menu or a panel that was opened from the strip. The pointer crosses the image on its way there. */
 export const OPEN_POPUP = '[aria-haspopup][aria-expanded="true"]'
@@ -34,9 +31,10 @@ export function useFlyout(strip: RefObject<HTMLElement | null>, { isOpen, isDone
   useEffect(() => {
     if (!isOpen) return undefined
     const end = new AbortController()
-    // A finger does not pass over the image on its way there, and the tap that would clear the panel away would begin to draw.
+    // A finger does not pass over the image on its way there, and the tap that would clear the panel away would begin to draw. The panel
+    // stays for a second tap, which would do so, too.
     const isByFinger = pressInside.current?.pointerType === 'touch'
-    const closing = isDone && isByFinger ? setTimeout(close, SECOND_TAP_MS) : undefined
+    const closing = isDone && isByFinger ? setTimeout(close, SECOND_PRESS_MS) : undefined
     window.addEventListener('pointerdown', (event) => event !== pressInside.current && close(), { signal: end.signal })
     window.addEventListener('pointermove', () => isDone && !strip.current?.querySelector(`${OPEN_POPUP}, ${ON_TOOL}`) && close(), { signal: end.signal })
     return () => {

@@ -1,7 +1,7 @@
 const MOUSE_EVENTS = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
 
 /** How soon and how near the second press of two comes. The browser counts presses itself, but tells only with the events of the mouse. */
-const SECOND_PRESS_MS = 500
+export const SECOND_PRESS_MS = 500
 const SECOND_PRESS_PX = 5
 
 const isSecond = (press: PointerEvent, first: PointerEvent) =>

@@ -2,7 +2,7 @@ import { ArrowLeft, X } from 'lucide-react'
 import { useLayoutEffect, useRef, type CSSProperties, type ReactNode, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FeatureRatingButton } from '../../dialogs/index.ts'
-import { IconButton, Notice, tooltip } from '../../ui/index.ts'
+import { IconButton, Notice, SECOND_PRESS_MS, tooltip } from '../../ui/index.ts'
 import { CELL_FLOAT_INSET_PX } from '../float/cell-float.ts'
 import { useLesions, usePen, useSpacing } from '../measured/use-measured-cell.ts'
 import { activeLesion, type Method } from '../../lesions/index.ts'
@@ -21,9 +21,6 @@ type FloatingPanelProps = {
   readonly onClose: () => void
   readonly children: ReactNode
 }
-
-/** Many people press everything twice. The second press must not reach the image, where it would set a seed or begin a line. */
-const SECOND_PRESS_MS = 400
 
 const TITLES = { abc: 'abc.panelTitle', slice: 'slice.panelTitle', auto: 'auto.panelTitle' } as const
 
@@ -93,6 +90,7 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
   useLayoutEffect(() => {
     const element = panel.current!
     if (!isAsked) return undefined
+    // The second press of those who press everything twice would set a seed or begin a line.
     const leaving = setTimeout(() => element.style.setProperty('pointer-events', 'none'), SECOND_PRESS_MS)
     const comeBack = () => {
       clearTimeout(leaving)
