@@ -1,6 +1,6 @@
 /**
  * What the mouse does in the 3-D view. The left button follows the toolbar; the right one zooms, the middle one pans,
- * and the wheel zooms.
+ * and the wheel zooms. One finger does what the left button does, and two zoom and pan.
  */
 import { along, dot } from '#shared/geometry/vectors.ts'
 import { pointBehind, type Point } from '#shared/geometry/view-place.ts'
@@ -73,6 +73,20 @@ function holdQuickly(move: Move, start: Point, finish = () => {}): Hold {
   })
 }
 
+type Fingers = readonly [Point, Point]
+
+const spanOf = ([one, other]: Fingers) => Math.hypot(...way(one, other))
+const middleOf = ([[x, y], [otherX, otherY]]: Fingers): Point => [(x + otherX) / 2, (y + otherY) / 2]
+
+/** What lies under the two fingers stays under them. */
+const pinch = (from: Fingers, to: Fingers) => changeScene(({ eye, grid, size }) => {
+  const larger = zoomed(eye, spanOf(to) / Math.max(1, spanOf(from)), grid, size)
+  const [x, y] = middleOf(from)
+  const [middleX, middleY] = [size.width / 2, size.height / 2]
+  const zoom = eye.height / larger.height
+  return { eye: panned(larger, way([middleX + (x - middleX) * zoom, middleY + (y - middleY) * zoom], middleOf(to)), size) }
+})
+
 const MOVES: Readonly<Record<Exclude<PrimaryTool, 'scissors' | 'arrow'>, Move>> = { rotate, roll, pan, scalpel: pushPlane }
 
 function wordsAt(view: HTMLElement, target: Element): Words | undefined {
@@ -109,8 +123,17 @@ export function followMouse(view: HTMLElement): () => void {
     held = undefined
     before?.hold.end?.(isCancelled)
   }
+  const fingers = new Map<number, Point>()
+  const lift = ({ pointerId }: PointerEvent) => void (fingers.delete(pointerId) && fingers.size === 1 && noteRest())
   view.addEventListener('pointerdown', (event) => {
     const scene = sceneNow()
+    if (event.pointerType === 'touch') fingers.set(event.pointerId, placeIn(view, event))
+    if (fingers.size > 1) {
+      // The first finger may have begun to cut.
+      letGo(true)
+      noteMoving()
+      return
+    }
     // Presses on a text prompt or beside it, on a button or on a handle belong to those.
     if (!scene || held || !(event.target instanceof Element) || event.target.closest('[data-prompt], button, [data-handle]')) return
     const at = placeIn(view, event)
@@ -120,6 +143,13 @@ export function followMouse(view: HTMLElement): () => void {
     view.setPointerCapture(event.pointerId)
     held = { pointer: event.pointerId, hold }
   }, { signal })
+  view.addEventListener('pointermove', (event) => {
+    if (!fingers.has(event.pointerId)) return
+    const from = [...fingers.values()]
+    fingers.set(event.pointerId, placeIn(view, event))
+    if (fingers.size === 2) pinch(from as unknown as Fingers, [...fingers.values()] as unknown as Fingers)
+  }, { signal })
+  for (const type of ['pointerup', 'pointercancel'] as const) window.addEventListener(type, lift, { signal })
   view.addEventListener('pointermove', (event) => void (held?.pointer === event.pointerId && held.hold.move(placeIn(view, event))), { signal })
   view.addEventListener('pointerup', ({ pointerId }) => void (held?.pointer === pointerId && letGo(false)), { signal })
   for (const type of ['pointercancel', 'lostpointercapture'] as const) {
