@@ -25,7 +25,7 @@ type Moves = {
 export const movesOf = remember((_cell: Cell): Moves => ({ stand: { move: 0 }, underWay: 0 }))
 
 /** Where the cell stands by what it shows. */
-export function standOf({ viewportId, loader }: Cell, move: number): Stand {
+export function standOf({ viewportId, loader, listed }: Cell, move: number): Stand {
   const view = cellView(viewportId)
   const [plane, middle] = [view?.plane(), view?.patientPointInMiddle()]
   return {
@@ -34,6 +34,7 @@ export function standOf({ viewportId, loader }: Cell, move: number): Stand {
     // To look for films takes a while in a long series, which must not hold up whoever scrolls that alone.
     moment: linkedViews.getState().linkedScroll ? momentOf(loader.state.getState().frames, view?.imageId()) : undefined,
     move,
+    modality: listed.getState().series.modality,
   }
 }
 

@@ -18,14 +18,15 @@ type Slices = {
   readonly right?: Vector3
   readonly below?: Vector3
   readonly space?: string
+  readonly modality?: string
 }
 
 /** Images of 200 mm, which lie behind each other along their normal. */
-function slices({ count, gap = 5, first = [0, 0, 0], right = X, below = Y, space = 'a' }: Slices): StackFrame[] {
+function slices({ count, gap = 5, first = [0, 0, 0], right = X, below = Y, space = 'a', modality = 'CT' }: Slices): StackFrame[] {
   return Array.from({ length: count }, (_, at) => ({
     imageId: `${at + 1}`,
     instance: {
-      filePath: '', hasPixelData: true, frameOfReferenceUID: space, sliceThickness: gap,
+      filePath: '', hasPixelData: true, frameOfReferenceUID: space, sliceThickness: gap, modality,
       imageOrientationPatient: [...right, ...below] as never,
       imagePositionPatient: along(first, [at * gap, cross(right, below)], [-SIZE / 2, right], [-SIZE / 2, below]),
     },
@@ -48,6 +49,7 @@ function standOf(frames: readonly StackFrame[], slice: number, move: number): St
     slice,
     moment: momentOf(frames, imageId),
     move,
+    modality: instance.modality,
   }
 }
 
@@ -118,21 +120,24 @@ it.each<[name: string, leading: StackFrame[], peer: StackFrame[], start: number,
 /** What lies at 0 mm on the first day lies at 400 mm on the second. */
 const OTHER_DAY = { space: 'b', first: [7, 30, 400] } as const
 const ct = slices({ count: 101, gap: 1 })
-const pet = slices({ count: 15, gap: 4, first: [0, 0, 20] })
+const pet = slices({ count: 15, gap: 4, first: [0, 0, 20], modality: 'PT' })
 const ctBefore = slices({ count: 41, gap: 2.5, ...OTHER_DAY })
-const petBefore = slices({ count: 15, gap: 5, ...OTHER_DAY, first: [7, 30, 410] })
+const petBefore = slices({ count: 15, gap: 5, ...OTHER_DAY, first: [7, 30, 410], modality: 'PT' })
 
 it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')[], shown: number[]]>([
   ['CT and PET of two days by the CTs, which were matched by hand', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [0, 52]], [52, 9, 21, 9]],
   ['them from the PET that nobody has scrolled yet', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [1, 2]], [25, 2, 11, 4]],
   ['them by the series that was moved last on each day', [ct, pet, ctBefore, petBefore], [[1, 5], [3, 9], [2, 21], [0, 51], 'link', [3, 10]], [56, 10, 23, 10]],
+  ['them by the CTs, also if the PETs were brought up to them later', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], [1, 5], [3, 9], 'link', [0, 52]], [52, 9, 21, 9]],
+  ['them by the CTs from such a PET', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], [1, 5], [3, 9], 'link', [1, 6]], [41, 6, 17, 7]],
+  ['it by CT after the PET was looked through nearby', [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 6], 'link', [0, 66]], [66, 12, 27]],
   ['two series of one day and one of another', [ct, stack, ctBefore], [[1, 3], [0, 51], [2, 21], 'link', [1, 4]], [16, 4, 7]],
   ['thin slices back that a thick one was brought up to', [ct, stack, beforeYears], [[2, 11], [0, 43], [1, 9], 'link', [2, 12], [2, 20], [2, 11]], [43, 9, 11]],
   ['another day past the end of one series, also if the link is renewed there', [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 101], 'unlink', 'link', [1, 14]], [73, 14, 30]],
   ['cells by a match that was corrected', [ct, pet, ctBefore], [[0, 51], [2, 19], 'link', [0, 61], 'unlink', [2, 25], 'link', [1, 9]], [53, 9, 22]],
   ['them also from the series beside the one with which that was done', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 15], 'link', [0, 62]], [62, 13, 21]],
   ['cells by the old match after another series was looked through alone', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 2], 'link', [0, 66]], [66, 14, 27]],
-  ['another day past a series whose end was mistaken for the level', [ct, pet, ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
+  ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
 ])('leads %s', (_, series, steps, shown) => {
   expect(scrollCells(series, series.map(() => 1), steps).at(-1)).toEqual(shown)

@@ -1,6 +1,7 @@
 /** Decides where a cell goes when another one that is linked to it has been scrolled. */
 import { liesAlike } from '#shared/geometry/planes.ts'
 import { along, dot, minus } from '#shared/geometry/vectors.ts'
+import { isUptake } from '#shared/images/modality.ts'
 import { mayShareSpace } from '../../imaging/index.ts'
 import type { PlacedPlane } from '../state/place.ts'
 
@@ -17,16 +18,17 @@ export type Stand = {
   readonly moment?: number
   /** Which move of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not moved it yet. */
   readonly move: number
+  readonly modality?: string | undefined
 }
 
-type Level = { readonly plane: PlacedPlane; readonly move: number }
+type Level = Stand & { readonly plane: PlacedPlane }
 
-/** The level of an examination, seen from one side: where that of its cells stands which was moved last. */
-export function levelOf(cells: readonly Stand[], { normal, frameOfReference }: PlacedPlane): Level | undefined {
-  const levels = cells.flatMap(({ plane, move }) =>
-    plane && plane.frameOfReference === frameOfReference && liesAlike(plane.normal, normal) ? [{ plane, move }] : [])
-  return levels.toSorted((a, b) => b.move - a.move)[0]
-}
+/** Where the cells of an examination stand, seen from one side. Those that were moved last come first. */
+const levelsOf = (cells: readonly Stand[], { normal, frameOfReference }: PlacedPlane): readonly Level[] =>
+  cells.filter((cell): cell is Level => cell.plane !== undefined && cell.plane.frameOfReference === frameOfReference && liesAlike(cell.plane.normal, normal))
+    .toSorted((a, b) => b.move - a.move)
+
+export const levelOf = (cells: readonly Stand[], plane: PlacedPlane): Level | undefined => levelsOf(cells, plane)[0]
 
 /**
  * Where a cell stands that the user has scrolled alone. `holds` tells whether a place lies within its slice: what he has found in thin
@@ -39,6 +41,32 @@ export function standAlone(stand: Stand, others: readonly Stand[], holds: (place
 
 /** How far a match can be wrong by sight: by a vertebra that was taken for its neighbour. */
 const CORRECTION_MM = 35
+
+/** Two cells of different examinations that show the same part of the body. */
+type Match = { readonly ours: Level; readonly theirs: Level }
+
+/** On CT and MR the eye finds a level, on a PET only about where it is. */
+const isExact = ({ ours, theirs }: Match) => ours.modality === theirs.modality && !isUptake(ours.modality)
+
+/**
+ * Where two examinations match. The user has brought their series to one level by eye, so each pair of them says it a little differently.
+ * What he did last counts, unless it was done with a PET and a more exact pair says nearly the same.
+ */
+function matchBetween(ours: readonly Level[], theirs: readonly Level[]): Match | undefined {
+  const pairs = ours.flatMap((one) => theirs.map((other): Match => ({ ours: one, theirs: other })))
+    // A series that nobody has scrolled yet says nothing.
+    .filter((pair) => (pair.ours.move > 0 || ours[0]!.move === 0) && (pair.theirs.move > 0 || theirs[0]!.move === 0))
+    .toSorted((a, b) => Math.max(b.ours.move, b.theirs.move) - Math.max(a.ours.move, a.theirs.move))
+  const [last] = pairs
+  if (!last) return undefined
+  const { normal } = last.ours.plane
+  const shiftOf = (pair: Match) => dot(minus(pair.theirs.plane.ipp, pair.ours.plane.ipp), normal)
+  const isNearLast = (pair: Match) => Math.abs(shiftOf(pair) - shiftOf(last)) <= CORRECTION_MM
+  // What came together still matches after another series has been looked through alone. A short way has corrected the match.
+  const together = pairs.find(({ ours: one, theirs: other }) => one.move === other.move)
+  if (together && !isNearLast(together)) return together
+  return pairs.find((pair) => isExact(pair) && isNearLast(pair)) ?? last
+}
 
 type Scrolled = {
   /** Where the cells in view stood before, and the series that other ones have replaced in them. */
@@ -55,22 +83,17 @@ type Scrolled = {
  * has images that lie much like those of the scrolled one.
  */
 export function nextStand(own: Stand, isLike: boolean, { cells, from, to }: Scrolled): Stand {
-  const { plane, slice, moment } = own
+  const { plane, slice, moment, modality } = own
   const { move } = to
   if (!plane || !to.plane || !from.plane) {
     const steps = (to.slice ?? NaN) - (from.slice ?? NaN)
-    return slice !== undefined && steps ? { slice: slice + steps, move } : own
+    return slice !== undefined && steps ? { slice: slice + steps, move, modality } : own
   }
-  if (!isLike) return to.moment === undefined || to.moment === moment ? own : { plane, moment: to.moment, move: own.move }
+  if (!isLike) return to.moment === undefined || to.moment === moment ? own : { plane, moment: to.moment, move: own.move, modality }
   const { ipp, normal } = to.plane
-  const led = (there: PlacedPlane['ipp']): Stand => ({ plane: { ...plane, ipp: there, normal }, moment: to.moment, move })
+  const led = (there: PlacedPlane['ipp']): Stand => ({ plane: { ...plane, ipp: there, normal }, moment: to.moment, move, modality })
   if (mayShareSpace(plane.frameOfReference, to.plane.frameOfReference)) return led(ipp)
-  const theirs = levelOf(cells, { ...plane, normal }) ?? { plane, move: own.move }
-  const ours = levelOf(cells, to.plane)?.plane ?? from.plane
-  // The two levels match, unless another series of ours was looked through alone after this one had come to its place together with theirs.
-  // If that one went only a short way, it has corrected the match.
-  const cameTogether = from.move > 0 && from.move === theirs.move
-  const isLookedThrough = Math.abs(dot(minus(ours.ipp, from.plane.ipp), normal)) > CORRECTION_MM
-  const matching = cameTogether && isLookedThrough ? from.plane : ours
-  return led(along(theirs.plane.ipp, [dot(minus(ipp, matching.ipp), normal), normal]))
+  const match = matchBetween(levelsOf(cells, to.plane), levelsOf(cells, { ...plane, normal }))
+  const [ours, theirs] = match ? [match.ours.plane, match.theirs.plane] : [from.plane, plane]
+  return led(along(theirs.ipp, [dot(minus(ipp, ours.ipp), normal), normal]))
 }
