@@ -100,7 +100,7 @@ it('says that all is gone, but not again to whoever has closed the message', asy
   await message.waitFor()
   await page.getByRole('button', { name: 'OK' }).click()
   await page.getByText('#3 Neck').click()
-  await page.getByText('CT · Neck').waitFor()
+  await page.getByText('CT · Neck').first().waitFor()
   await page.getByText(/failed to load/i).first().waitFor()
   expect(await message.count()).toBe(0)
   await rename(`${folder} elsewhere`, folder)
