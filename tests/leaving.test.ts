@@ -91,11 +91,15 @@ it('counts a freehand cut and a line along a vessel as work', async () => {
   await button(volume, 'Scalpel (freehand cut)').click()
   // This text comes with the picture. Nothing can be cut before.
   await volume.getByText('Scalpel · draw to cut').waitFor()
-  const { x, y, width, height } = (await volume.locator('#volume3d-view').boundingBox())!
+  const view = volume.locator('#volume3d-view')
+  const whole = await view.screenshot()
+  const { x, y, width, height } = (await view.boundingBox())!
   await volume.mouse.move(x + 0.4 * width, y + 0.4 * height)
   await volume.mouse.down()
   for (const [across, down] of [[0.6, 0.4], [0.6, 0.6], [0.4, 0.6]] as const) await volume.mouse.move(x + across * width, y + down * height, { steps: 4 })
   await volume.mouse.up()
+  // A loop is a cut once it has taken something away.
+  await eventually('the cut', async () => !(await view.screenshot()).equals(whole))
   expect(await leave(volume, 'Exit 3D')).toBe('1 freehand cut')
 
   const curved = await openWindow(button(program.page, 'Open curved'))
