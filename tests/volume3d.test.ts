@@ -169,6 +169,13 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
 
   // The cut plane hides the upper half. It has no effect while the crop box is on, and works again afterwards.
   await button('Cut plane (drag anatomical plane)').click()
+  // Two fingers zoom. What the first of them has begun to cut comes back.
+  const screen = await view.context().newCDPSession(view)
+  const { x: left, y: top } = (await view.locator('#volume3d-view').boundingBox())!
+  for (const fingers of [[50], [50, 150], []]) {
+    await screen.send('Input.dispatchTouchEvent', { type: fingers.length > 0 ? 'touchStart' : 'touchEnd', touchPoints: fingers.map((aside, id) => ({ x: left + aside, y: top + height / 2, id })) })
+  }
+  expect(await lit()).toEqual(whole)
   await drag([0, 0], [0, 2])
   const lower = await lit()
   expect(lower[0]).toBeLessThan(whole[0] * 0.7)

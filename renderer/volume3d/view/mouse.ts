@@ -51,7 +51,7 @@ export function noteRest(): void {
 }
 
 /** A drag that changes the scene with each movement. */
-function holdScene(move: Move, start: Point, end = () => {}): Hold {
+function holdScene(move: Move, start: Point, end?: Hold['end']): Hold {
   let last = start
   return {
     end,
@@ -65,11 +65,11 @@ function holdScene(move: Move, start: Point, end = () => {}): Hold {
 }
 
 /** The same for the left button: the picture stays coarse until it is let go. */
-function holdQuickly(move: Move, start: Point, finish = () => {}): Hold {
+function holdQuickly(move: Move, start: Point, finish?: Hold['end']): Hold {
   noteMoving()
-  return holdScene(move, start, () => {
+  return holdScene(move, start, (isCancelled) => {
     noteRest()
-    finish()
+    finish?.(isCancelled)
   })
 }
 
@@ -110,7 +110,10 @@ function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefine
   if (isCropOn) return holdQuickly(rotate, at)
   const finish = beginCut()
   changeScene({ cutPlane: { ...cutPlane, isCutting: true } })
-  return holdQuickly(pushPlane, at, finish)
+  return holdQuickly(pushPlane, at, (isCancelled) => {
+    if (isCancelled) changeScene({ cutPlane })
+    finish()
+  })
 }
 
 /** Answers the function that removes the listeners. */
