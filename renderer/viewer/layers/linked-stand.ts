@@ -45,12 +45,14 @@ const CORRECTION_MM = 35
 /** Two cells of different examinations that show the same part of the body. */
 type Match = { readonly ours: Level; readonly theirs: Level }
 
+const isOfOneKind = ({ ours, theirs }: Match) => ours.modality === theirs.modality
 /** On CT and MR the eye finds a level, on a PET only about where it is. */
-const isExact = ({ ours, theirs }: Match) => ours.modality === theirs.modality && !isUptake(ours.modality)
+const isExact = (match: Match) => isOfOneKind(match) && !isUptake(match.ours.modality)
 
 /**
  * Where two examinations match. The user has brought their series to one level by eye, so each pair of them says it a little differently.
- * What he did last counts, unless it was done with a PET and a more exact pair says nearly the same.
+ * What he did last counts, unless it was done with a PET and a more exact pair says nearly the same. Nobody matches a PET with a CT
+ * while there are two CTs, so a PET that was moved alone says nothing then.
  */
 function matchBetween(ours: readonly Level[], theirs: readonly Level[]): Match | undefined {
   const pairs = ours.flatMap((one) => theirs.map((other): Match => ({ ours: one, theirs: other })))
@@ -65,7 +67,7 @@ function matchBetween(ours: readonly Level[], theirs: readonly Level[]): Match |
   // What came together still matches after another series has been looked through alone. A short way has corrected the match.
   const together = pairs.find(({ ours: one, theirs: other }) => one.move === other.move)
   if (together && !isNearLast(together)) return together
-  return pairs.find((pair) => isExact(pair) && isNearLast(pair)) ?? last
+  return pairs.find((pair) => isExact(pair) && (isNearLast(pair) || !isOfOneKind(last))) ?? last
 }
 
 type Scrolled = {
