@@ -254,14 +254,14 @@ it('zooms with the wheel about the pointer, and with a touchpad no further than 
   expect((await turn(40, 0.1)).zoom).toBeCloseTo(after.zoom)
 })
 
-it('takes a tap of a finger for one press', async () => {
-  const [x, y] = await placeOf([20, 20])
+it('takes a tap of a finger for one press, and reads the value there', async () => {
+  const [x, y] = await placeOf([20.5, 20.5])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))
   const screen = await page.context().newCDPSession(page)
   await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
   await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await page.waitForTimeout(2 * APART_MS)
-  expect(await lines()).toEqual([expect.stringMatching(/^HU: /)])
+  expect(await lines()).toEqual([`HU: ${hounsfield(20, 20)} (20, 20)`])
 })
 
 it('draws an angle by taps, and zooms with two fingers without beginning one', async () => {

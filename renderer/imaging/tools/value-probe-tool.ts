@@ -6,6 +6,8 @@ export class ValueProbeTool extends ProbeTool {
 
   constructor(...settings: ConstructorParameters<typeof ProbeTool>) {
     super(...settings)
+    // By finger, the toolkit reads the value 40 px above the place that was tapped.
+    this.configuration.touchCanvasOffset = undefined
     const drawAll = this.renderAnnotation
     this.renderAnnotation = (enabledElement, svgDrawingHelper) => {
       const { configuration, toolGroupId, toolName } = this
