@@ -1,7 +1,7 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-stand.ts` decides where they go. */
 import { liesAlike } from '#shared/geometry/planes.ts'
 import { debugLog } from '../../ui/index.ts'
-import { linkedViews, nextStand, type Cell, type PatientPoint, type Place, type Stand } from '../../viewer/index.ts'
+import { levelOf, linkedViews, nextStand, type Cell, type PatientPoint, type Place, type Stand } from '../../viewer/index.ts'
 import { visibleCells } from '../cells/grid.ts'
 import { moveCell, movesOf } from './cell-moves.ts'
 import { hasImagesLike, tierOf } from './series-relations.ts'
@@ -30,13 +30,16 @@ function movePeers(cell: Cell, aimFor: (peer: Cell) => { readonly place: Place; 
 export const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ place: { point } }))
 
 /**
- * Where series stood that have been replaced since the cells were linked. They go on with the others, so that the next series of their
- * examination finds its level.
+ * Where series stood that have been replaced since the cells were linked, one for each examination and side. They go on with the others,
+ * so that the next series of their examination finds its level.
  */
 let replaced: readonly Stand[] = []
 
 export function noteReplaced(cell: Cell): void {
-  if (linkedViews.getState().linkedScroll) replaced = [...replaced, movesOf(cell).stand]
+  const { stand } = movesOf(cell)
+  if (!linkedViews.getState().linkedScroll || !stand.plane) return
+  const known = levelOf(replaced, stand.plane)
+  if (!known || known.move < stand.move) replaced = [...replaced.filter((each) => each !== known), stand]
 }
 
 export function forgetReplaced(): void {
