@@ -95,8 +95,10 @@ it.each([['a grey', 4, 8], ['a coloured', 5, 8], ['a coloured', 5, 1.9]])('keeps
     const { canvas } = imaging.drawImage('cell', { width, height: 60, scale })!
     return Array.from(canvas.getContext('2d')!.getImageData(0, 30, width, 1).data).filter((_, at) => at % 4 === 0)
   }, [slice, reduction] as const)
+  // A line may lie on two pixels of the picture.
+  expect(greys.filter((grey, at) => grey > 10 && !(greys[at - 1]! > 10))).toHaveLength(LINES.length)
   const lines = (greys.reduce((sum, grey) => sum + grey) * reduction) / 240
-  expect(Math.abs(lines - LINES.length)).toBeLessThan(0.4)
+  expect(Math.abs(lines - LINES.length)).toBeLessThan(0.33)
 })
 
 it('loses no column where pixels are higher than wide', async () => {
