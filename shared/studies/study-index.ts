@@ -99,6 +99,8 @@ export function buildDicomIndex(instances: Iterable<InstanceRecord>): DicomIndex
 export function createIndexBuilder(): IndexBuilder {
   /** By their keys. A patient has several where a DICOMDIR and the headers spell the name differently. */
   const patients = new Map<string, Patient>()
+  /** The keys of patients by ID and name as the files have them, since all images of a patient repeat these. */
+  const patientKeys = new Map<string, string>()
   const groupByPath = new Map<string, Group>()
   /**
    * The groups of each series UID. There are several when documents share the UID of images, or when a series stands
@@ -130,7 +132,7 @@ export function createIndexBuilder(): IndexBuilder {
   function groupFor(instance: InstanceRecord): Group | undefined {
     const { studyInstanceUID, seriesInstanceUID, kind } = instance
     if (!studyInstanceUID || !seriesInstanceUID) return undefined
-    const patientKey = patientKeyOf(instance)
+    const patientKey = getOrMake(patientKeys, `${instance.patientId ?? ''}\0${instance.patientName ?? ''}`, () => patientKeyOf(instance))
     const patient = getOrMake(patients, patientKey, () => ({ key: patientKey, studies: new Map(), rows: [] }))
     const study = getOrMake(patient.studies, studyInstanceUID, () => ({
       patient,
