@@ -61,8 +61,10 @@ async function openFurther(path: string | null): Promise<void> {
 instance = await claimInstance(userData, { path: openPath }, ({ path }) => void openFurther(path)).catch(failForData)
 if (!instance) process.exit()
 
-// A host that is ended while it starts takes the browser along. Later, `runProgram` lets the pages hand over their work first.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit(1))
+// A host that is ended while it starts takes the browser along. Later, `runProgram` lets the pages hand over their work first. The
+// listeners stay: one that was replaced would take a signal with it that has come but not been heard.
+let end = (): void => process.exit(1)
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end())
 
 const origin = await startPageOrigin(path.join(programFolder, '../pages')).catch(fail)
 const browsers = findBrowsers()
@@ -70,5 +72,6 @@ if (browsers.length === 0) await fail(await startFailure('noBrowser'))
 const browser = startBrowser(browsers, userData, origin).catch(failOf)
 
 const { runProgram } = await import('./program.ts')
-const program = runProgram({ userData, programFolder, origin, browser, instance, packagedProgram, path: openPath, windowIsThere: watch.end })
+const onEndAsked = (quit: () => void) => void (end = quit)
+const program = runProgram({ userData, programFolder, origin, browser, instance, packagedProgram, path: openPath, windowIsThere: watch.end, onEndAsked })
 tellRunning!(await program.catch(failOf))

@@ -42,6 +42,8 @@ type ProgramStart = DesktopStart & {
   readonly path: string | null
   /** Called when a page's own scripts run. */
   windowIsThere(): void
+  /** From now on this ends the program when the system or another program asks it to end. */
+  onEndAsked(quit: () => void): void
 }
 
 /** The next start waits for this process to end, and gives up after ten seconds. */
@@ -110,7 +112,7 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
     for (const window of liveMainWindows()) window.close()
     setTimeout(() => void desktop.quit(), PAGES_END_MS)
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.removeAllListeners(signal).on(signal, quit)
+  start.onEndAsked(quit)
 
   desktop.onAllClosed(async () => {
     // A start from now on waits for this process to end and then runs by itself.
