@@ -48,7 +48,8 @@ async function crossFromSide(): Promise<{ readonly back: number; readonly up: nu
 /** Shows another series in a cell. */
 async function choose(number: number, series: string): Promise<void> {
   await cell(number).click({ position: { x: 5, y: 5 } })
-  await page.getByText(series).click()
+  // Each phase of a series has an entry.
+  await page.getByText(series).first().click()
   await cell(number).getByText(`· ${series.slice(3)} ·`).waitFor()
   await slice(number, 1)
 }
@@ -90,6 +91,8 @@ beforeAll(async () => {
   const pet = makeSeries({ slices: 31, spacing: 5 }, { ...shape, SeriesNumber: 8, SeriesDescription: 'Later PET', FrameOfReferenceUID: '9.9.8' })
     .map((image, at) => ({ ...image, ImagePositionPatient: [0, 0, 10 + at * 5] }))
   await writeDicomFiles(path.join(folder, 'LaterPet'), pet)
+  const beats = makeSeries({ slices: 21, spacing: 5, phases: 2 }, { ...shape, SeriesNumber: 9, SeriesDescription: 'Later beats', FrameOfReferenceUID: '9.9.8' })
+  await writeDicomFiles(path.join(folder, 'LaterBeats'), beats)
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
@@ -286,4 +289,19 @@ it('brings the series of another examination to one level, also from where nobod
   await slice(2, 7)
   await slice(3, 7)
   await slice(4, 5)
+})
+
+it('keeps a level that was found by hand through the phases of a series', async () => {
+  await choose(3, '#7 Later')
+  await choose(4, '#9 Later beats')
+  for (const [number, steps] of [[3, 2], [4, 10], [1, 30]] as const) {
+    await scroll(number, steps)
+    await slice(number, steps + 1)
+  }
+  await pressThere(cell(4).getByRole('button', { name: 'Next phase' }))
+  await cell(4).getByText('Phase 2').first().waitFor()
+  await button('Linked scroll').click()
+  await scroll(1, 5)
+  await slice(1, 36)
+  await slice(4, 12)
 })
