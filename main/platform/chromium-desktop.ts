@@ -61,7 +61,8 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     })
   const findProcess = createProcessFinder(devTools)
   const settings = await keepSettings(devTools, userData)
-  const windows = watchWindows({ devTools, events, connectScript, promptScript, findProcess }, { prepareFirst: settings.putInto, openHost, lastClosed: tellAllClosed })
+  const tools = { devTools, events, connectScript, promptScript, findProcess, takeSettings: settings.takeFrom }
+  const windows = watchWindows(tools, { prepareFirst: settings.putInto, openHost, lastClosed: tellAllClosed })
   await prepareSession(devTools)
 
   let gpuProcess: number | undefined

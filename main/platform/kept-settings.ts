@@ -9,6 +9,7 @@ import { readStoreFile, SCHEMA_VERSION, writeStoreFile } from '../stores/store-f
 import type { DevTools } from './browser/devtools-pipe.ts'
 import { PAGE_ORIGIN } from './browser/page-address.ts'
 import type { ChromiumWindow } from './pages/chromium-window.ts'
+import type { PageSession } from './pages/page-session.ts'
 
 /** Changes that follow each other within this time are written together. */
 const GATHER_MS = 50
@@ -25,6 +26,8 @@ const putBack = (settings: ReadonlyMap<string, string>) => `{
 export type KeptSettings = {
   /** Call for the first window, before its page loads. All others find the settings in the browser's storage. */
   putInto(window: ChromiumWindow): void
+  /** Call before a page is closed: the browser tells of a change only some time after it, and not at all once the page has gone. */
+  takeFrom(page: PageSession): void
   /** Settles when all changes are on the disk. */
   saved(): Promise<void>
 }
@@ -68,11 +71,15 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
     })
   })
 
+  async function takeFrom(page: PageSession): Promise<void> {
+    const { entries } = await page.send('DOMStorage.getDOMStorageItems', { storageId: STORAGE })
+    for (const [key, value] of entries) change(key!, value)
+  }
+
   /** An earlier version has left the settings with the browser alone. */
   async function takeOver({ arrived, page }: ChromiumWindow): Promise<void> {
     await arrived
-    const { entries } = await page.send('DOMStorage.getDOMStorageItems', { storageId: STORAGE })
-    for (const [key, value] of entries) change(key!, value)
+    await takeFrom(page)
   }
 
   async function putBackInto({ arrived, page }: ChromiumWindow): Promise<void> {
@@ -82,13 +89,15 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
     await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
   }
 
+  const unlessClosed = (work: Promise<void>) => {
+    work.catch(() => {
+      // The window has closed meanwhile.
+    })
+  }
+
   return {
-    putInto(window) {
-      const work = stored ? putBackInto(window) : takeOver(window)
-      work.catch(() => {
-        // The window has closed meanwhile.
-      })
-    },
+    putInto: (window) => unlessClosed(stored ? putBackInto(window) : takeOver(window)),
+    takeFrom: (page) => unlessClosed(takeFrom(page)),
     saved: async () => saving,
   }
 }

@@ -51,6 +51,8 @@ export type WindowTools = {
   /** Shows the host's questions in a page. */
   readonly promptScript: string
   findProcess(sessionId: string): Promise<number | undefined>
+  /** Called when the host closes the page. That still answers, because it gets its commands in order. */
+  takeSettings(page: PageSession): void
 }
 
 /** How long the last words of a closed page may be on their way. */
@@ -169,6 +171,8 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     close() {
       leavesOnPurpose = true
+      // A page that has not connected yet may still have the settings of an earlier run.
+      if (socket) tools.takeSettings(page)
       void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
     },
     processId: () => tools.findProcess(sessionId),

@@ -46,7 +46,7 @@ function startWindows() {
     crashed: () => {},
     mayClose: () => heard.push('may it close?') < 0,
   } as unknown as WindowEvents
-  const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined }
+  const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined, takeSettings: () => {} }
   return watchWindows(tools, { prepareFirst: () => {}, openHost, lastClosed })
 }
 const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInfo: { targetId: 't' }, waitingForDebugger: false })
