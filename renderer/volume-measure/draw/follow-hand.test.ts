@@ -60,7 +60,7 @@ type Point = readonly [x: number, y: number]
 
 function send(type: string, [clientX, clientY]: Point, more: object = {}): void {
   const event = new Event(`pointer${type}`, { cancelable: true })
-  const fields = { clientX, clientY, button: 0, ctrlKey: false, metaKey: false, ...more }
+  const fields = { clientX, clientY, button: 0, isPrimary: true, ctrlKey: false, metaKey: false, ...more }
   for (const [name, value] of Object.entries(fields)) Object.defineProperty(event, name, { value })
   Object.defineProperties(event, { timeStamp: { value: (time += 1000) }, getCoalescedEvents: { value: () => [event] } })
   element.dispatchEvent(event)
@@ -144,6 +144,26 @@ test.each(['pen', 'brush'] as const)('undo in the middle of a stroke of the %s t
   expect(area()).toBe(1600)
   undoDrawing()
   expect(area()).toBe(0)
+})
+
+test.each([
+  ['the pen', 'pen', 1600], ['the brush', 'brush', 1600], ['an edge snap, of which the earlier points stay', 'edgeSnap', 3200],
+] as const)('two fingers zoom, and leave nothing of what the first of them has begun with %s', (_, mode, then) => {
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  take({ mode, brushMm: 10 })
+  if (mode === 'edgeSnap') for (const point of square(100, 40)) click(point)
+  send('down', [70, 70])
+  send('move', [75, 90])
+  send('down', [150, 150], { isPrimary: false })
+  for (const [x, y] of square(50, 60)) {
+    send('move', [x, y])
+    send('move', [x + 90, y], { isPrimary: false })
+  }
+  send('up', [150, 150], { isPrimary: false })
+  send('up', [75, 90])
+  if (mode === 'edgeSnap') click([100, 10])
+  expect(area()).toBe(then)
 })
 
 test('undo between the clicks of an edge snap takes back the last of them', () => {

@@ -49,6 +49,12 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   }
 
   const press = (event: PointerEvent) => {
+    // Two fingers zoom. The first of them may have begun to draw.
+    if (!event.isPrimary) {
+      if (held) work.takeBack()
+      held = undefined
+      return
+    }
     const place = event.button === 0 ? placeAt(cell, event) : undefined
     if (!place) return
     noteKeys(event)

@@ -6,7 +6,9 @@ type WorkInHand = {
   begin(work: Work): void
   /** Ends the work. What it has already added to the lesion stays. */
   drop(): void
-  /** Takes back the latest part of the work if the key is that for undo. */
+  /** Takes back the latest part of the work. */
+  takeBack(): void
+  /** The same, if the key is that for undo. */
   undo(event: KeyboardEvent): void
 }
 
@@ -24,6 +26,10 @@ export function createWorkInHand(redraw: () => void): WorkInHand {
     while (work?.undo());
     drop()
   }
+  const takeBack = () => {
+    if (work?.undo()) redraw()
+    else drop()
+  }
   return {
     now: () => work,
     begin(next) {
@@ -31,13 +37,13 @@ export function createWorkInHand(redraw: () => void): WorkInHand {
       endEscape = pushEscape(cancel)
     },
     drop,
+    takeBack,
     undo(event) {
       if (!work || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.key.toLowerCase() !== 'z') return
       // The usual undo would take back an older drawing while the user is still at this one.
       event.preventDefault()
       event.stopImmediatePropagation()
-      if (work.undo()) redraw()
-      else drop()
+      takeBack()
     },
   }
 }
