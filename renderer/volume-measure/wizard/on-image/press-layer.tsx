@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react'
+import { useRef, type PointerEvent } from 'react'
 import styles from './on-image.module.css'
 
 type PressLayerProps = {
@@ -14,19 +14,23 @@ type PressLayerProps = {
  * the tools.
  */
 export function PressLayer({ cursor, onDown, onMove, onUp }: PressLayerProps) {
+  /** The pointer that draws or picks. None once a second finger has come down, since two zoom. */
+  const held = useRef<number>(undefined)
   return (
     <div
       className={`${styles.layer} ${styles.press} ${styles[cursor]}`}
       onPointerDown={(event) => {
         if (event.button !== 0) return
+        held.current = event.isPrimary ? event.pointerId : undefined
+        if (!event.isPrimary) return
         // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
         // these, do nothing.
         event.preventDefault()
         event.currentTarget.setPointerCapture(event.pointerId)
         onDown?.(event)
       }}
-      onPointerMove={(event) => event.currentTarget.hasPointerCapture(event.pointerId) && onMove?.(event)}
-      onPointerUp={(event) => event.button === 0 && onUp(event)}
+      onPointerMove={(event) => held.current === event.pointerId && event.currentTarget.hasPointerCapture(event.pointerId) && onMove?.(event)}
+      onPointerUp={(event) => held.current === event.pointerId && event.button === 0 && onUp(event)}
     />
   )
 }
