@@ -18,6 +18,8 @@ vi.mock('./place.ts', async (load) => ({
   placeAt: (_: string, { clientX, clientY }: PointerEvent) =>
     ({ uid: shown, imageId: 'image', at: [clientX, clientY], image: { rows: 200, columns: 200, pixelSpacing: [1, 1] } }),
 }))
+let isSpent = false
+vi.mock('../../ui/index.ts', async (load) => ({ ...(await load<object>()), isPressSpent: () => isSpent }))
 vi.mock('../../imaging/index.ts', async (load) => ({
   ...(await load<object>()),
   cellView: () => ({ imageIds: () => ['image'] }),
@@ -164,6 +166,23 @@ test.each([
   send('up', [75, 90])
   if (mode === 'edgeSnap') click([100, 10])
   expect(area()).toBe(then)
+})
+
+test('a click that has only chosen the cell or closed a panel draws nothing, but a drag does', () => {
+  take({ draws: 'a' })
+  isSpent = true
+  click([20, 20])
+  isSpent = false
+  drag([[50, 50], [90, 50]])
+  expect(drawing().lines.a).toMatchObject({ from: [50, 50], to: [90, 50] })
+  isSpent = true
+  take({ draws: 'outline', mode: 'brush' })
+  click([20, 20])
+  expect(area()).toBe(0)
+  take({ mode: 'pen' })
+  drag(square(10, 40))
+  isSpent = false
+  expect(area()).toBe(1600)
 })
 
 test('undo between the clicks of an edge snap takes back the last of them', () => {

@@ -1,5 +1,6 @@
 /** Draws lesions with the left mouse button. The wheel and the other buttons stay with the usual tools of the cell. */
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
+import { isPressSpent } from '../../ui/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { beginWork } from './begin-work.ts'
 import { DOUBLE_CLICK_MS } from './edge-snap.ts'
@@ -97,6 +98,8 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     // A finger also taps to point at something, or to clear the panel away. The next drag would draw from there.
     const beginsNothing = isClick && held.at.pointerType === 'touch' && ['a', 'b'].includes(penIn(cell) ?? '')
     held = undefined
+    // A click that has only chosen the cell or closed a panel would begin a line, which then follows the pointer.
+    if (isClick && isPressSpent()) return work.takeBack()
     if (work.now()?.release(change(), isClick) || beginsNothing) work.drop()
   }
 

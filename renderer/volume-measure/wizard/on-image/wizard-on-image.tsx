@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
-import { useEscape, useKeys } from '../../../ui/index.ts'
+import { isPressSpent, useEscape, useKeys } from '../../../ui/index.ts'
 import { useImageElement } from '../../draw/lesion-layer.tsx'
 import { layPenDown } from '../../draw/pen.ts'
 import { placeAt } from '../../draw/place.ts'
@@ -49,7 +49,7 @@ export function WizardOnImage({ flow }: { readonly flow: Flow }) {
           onChange={hasBox(wizard) && busy !== 'growing' ? (changed) => tell(flow, { type: 'boxChanged', box: changed }) : undefined}
         />
       )}
-      {busy === 'picking' && <PressLayer cursor="picks" onUp={(event) => void pickSeed(flow, event, shownCell)} />}
+      {busy === 'picking' && <PressLayer cursor="picks" onUp={(event) => !isPressSpent() && void pickSeed(flow, event, shownCell)} />}
       {busy === 'drawingBox' && <BoxPen flow={flow} />}
     </>,
     element,
