@@ -304,4 +304,13 @@ it('keeps a level that was found by hand through the phases of a series', async 
   await scroll(1, 5)
   await slice(1, 36)
   await slice(4, 12)
+  // The series ends before the other one, and still stands beside it in the next phase.
+  await scroll(1, 60)
+  await slice(4, 21)
+  await pressThere(cell(4).getByRole('button', { name: 'Previous phase' }))
+  await cell(4).getByText('Phase 1').first().waitFor()
+  await slice(4, 21)
+  await scroll(1, -20)
+  await slice(1, 76)
+  await slice(4, 20)
 })

@@ -4,6 +4,7 @@ import { leaveCells } from '../../leaving/index.ts'
 import { imageAtPlaceOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
+import { movesOf } from './cell-moves.ts'
 import { putSeries } from './change-series.ts'
 import { setActiveSlot } from './grid.ts'
 
@@ -19,7 +20,9 @@ export function showPhase(cell: Cell, phaseIndex: number): void {
     const { imageId } = state.getState()
     const shown = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)
     setActiveSlot(slot)
-    putSeries(slot, found.series.seriesInstanceUID, shown && imageAtPlaceOf(stackFramesOf(found.series.instances), shown))
+    const next = putSeries(slot, found.series.seriesInstanceUID, shown && imageAtPlaceOf(stackFramesOf(found.series.instances), shown))
+    // What the user has matched with one phase is matched with all of them.
+    if (next && shown) movesOf(next).stand = movesOf(cell).stand
     reportUsage({ type: 'featureUsed', feature: 'phase' })
     reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
   })

@@ -1,10 +1,9 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-stand.ts` decides where they go. */
 import { liesAlike } from '#shared/geometry/planes.ts'
-import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
 import { levelOf, linkedViews, nextStand, type Cell, type PatientPoint, type Place, type Stand } from '../../viewer/index.ts'
-import { grid, visibleCells } from '../cells/grid.ts'
-import { moveCell, movesOf } from './cell-moves.ts'
+import { moveCell, movesOf } from '../cells/cell-moves.ts'
+import { visibleCells } from '../cells/grid.ts'
 import { hasImagesLike, tierOf } from './series-relations.ts'
 
 const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
@@ -38,12 +37,6 @@ let replaced: readonly Stand[] = []
 
 export function noteReplaced(cell: Cell): void {
   const { stand } = movesOf(cell)
-  const next = grid.getState().cells[cell.slot]
-  if (next && parentSeriesUid(next.seriesUID) === parentSeriesUid(cell.seriesUID)) {
-    // What the user has matched with one phase is matched with all of them.
-    movesOf(next).stand = stand
-    return
-  }
   if (!linkedViews.getState().linkedScroll || !stand.plane) return
   const known = levelOf(replaced, stand.plane)
   if (!known || known.move < stand.move) replaced = [...replaced.filter((each) => each !== known), stand]
