@@ -6,6 +6,7 @@ import { headerOfImage, imageIdsForInstance, imageIdsOfInstance } from '../../im
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { selectSeries } from './change-series.ts'
+import { applyLayoutPreset, emptyGrid, fillSlots } from './grid.ts'
 import { advancedWindow } from './launch-advanced-window.ts'
 import { followShownSeries } from './shown-series.ts'
 
@@ -31,6 +32,18 @@ it('gives the memory of a series back once others have been shown for long enoug
     await imageIdsForInstance(each)
   }
   expect(inMemory()).toEqual(['3', '4', '5', '6'])
+})
+
+it('keeps a series that was on screen a moment ago, also if its cell had only been hidden', async () => {
+  applyLayoutPreset('2x1')
+  fillSlots(['1', '2'])
+  applyLayoutPreset('1x1')
+  for (const uid of ['3', '4', '2', '5']) {
+    selectSeries(uid)
+    await imageIdsForInstance(images[Number(uid) - 1]!)
+  }
+  expect(inMemory()).toContain('2')
+  emptyGrid()
 })
 
 it('leaves memory to another window that works on the study', () => {

@@ -18,8 +18,8 @@ function fetchFirstImage({ loader, listed }: Cell): void {
 /** Frees the memory of series that have not been on screen for long. Answers the function that ends it. */
 export function followShownSeries(): () => void {
   return grid.subscribe((now, before) => {
-    if (now.cells === before.cells && now.layoutPreset === before.layoutPreset) return
-    const cells = visibleCells(now)
+    const [cells, earlier] = [visibleCells(now), visibleCells(before)]
+    if (cells.length === earlier.length && cells.every((cell, at) => cell === earlier[at])) return
     // Memory is counted by the series UID in the files. The phases of a series share it, though each has a UID of its own here.
     const shown = cells.flatMap(({ listed }) => listed.getState().series.instances[0]?.seriesInstanceUID ?? [])
     if (shown.length > 0) releaseImageIdsForSeriesExcept([...new Set(shown)])
