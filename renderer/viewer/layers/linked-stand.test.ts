@@ -137,6 +137,8 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
   ['another day past the end of one series, also if the link is renewed there', [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 101], 'unlink', 'link', [1, 14]], [73, 14, 30]],
   ['cells by a match that was corrected', [ct, pet, ctBefore], [[0, 51], [2, 19], 'link', [0, 61], 'unlink', [2, 25], 'link', [1, 9]], [53, 9, 22]],
   ['them also from the series beside the one with which that was done', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 15], 'link', [0, 62]], [62, 13, 21]],
+  ['cells by the first match, however far it lies from where they stood when they were linked',
+    [ct, pet, ctBefore, petBefore], ['link', [0, 11], [2, 9], 'unlink', [2, 41], 'link', [0, 15]], [15, 1, 39, 15]],
   ['cells by the old match after another series was looked through alone', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 2], 'link', [0, 66]], [66, 14, 27]],
   ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],

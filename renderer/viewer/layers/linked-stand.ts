@@ -18,6 +18,8 @@ export type Stand = {
   readonly moment?: number
   /** Which move of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not moved it yet. */
   readonly move: number
+  /** The cell was led from where it happened to stand, before anybody had brought it to the level of the one that was scrolled. */
+  readonly isByChance?: boolean
   readonly modality?: string | undefined
 }
 
@@ -46,6 +48,10 @@ const CORRECTION_MM = 35
 type Match = { readonly ours: Level; readonly theirs: Level }
 
 const isOfOneKind = ({ ours, theirs }: Match) => ours.modality === theirs.modality
+const wentTogether = ({ ours, theirs }: Match) => ours.move === theirs.move
+/** Nobody has brought the two to one level yet. */
+const isByChance = (match: Match) =>
+  Math.min(match.ours.move, match.theirs.move) === 0 || (wentTogether(match) && !!(match.ours.isByChance || match.theirs.isByChance))
 /** On CT and MR the eye finds a level, on a PET only about where it is. */
 const isExact = (match: Match) => isOfOneKind(match) && !isUptake(match.ours.modality)
 
@@ -64,8 +70,8 @@ function matchBetween(ours: readonly Level[], theirs: readonly Level[]): Match |
   const { normal } = last.ours.plane
   const shiftOf = (pair: Match) => dot(minus(pair.theirs.plane.ipp, pair.ours.plane.ipp), normal)
   const isNearLast = (pair: Match) => Math.abs(shiftOf(pair) - shiftOf(last)) <= CORRECTION_MM
-  // What came together still matches after another series has been looked through alone. A short way has corrected the match.
-  const together = pairs.find(({ ours: one, theirs: other }) => one.move === other.move)
+  // What was matched and came together still matches after another series has been looked through alone. A short way has corrected it.
+  const together = pairs.find((pair) => wentTogether(pair) && !isByChance(pair))
   if (together && !isNearLast(together)) return together
   return pairs.find((pair) => isExact(pair) && (isNearLast(pair) || !isOfOneKind(last))) ?? last
 }
@@ -97,5 +103,5 @@ export function nextStand(own: Stand, isLike: boolean, { cells, from, to }: Scro
   if (mayShareSpace(plane.frameOfReference, to.plane.frameOfReference)) return led(ipp)
   const match = matchBetween(levelsOf(cells, to.plane), levelsOf(cells, { ...plane, normal }))
   const [ours, theirs] = match ? [match.ours.plane, match.theirs.plane] : [from.plane, plane]
-  return led(along(theirs.ipp, [dot(minus(ipp, ours.ipp), normal), normal]))
+  return { ...led(along(theirs.ipp, [dot(minus(ipp, ours.ipp), normal), normal])), isByChance: !match || isByChance(match) }
 }
