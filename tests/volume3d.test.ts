@@ -241,6 +241,13 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   // They follow the end of the arrow that they belong to.
   await drag([16 * mm + 60, -60], [16 * mm + 80, -50])
   await areWordsAt(60, 100)
+  // Two fingers zoom. The arrow that the first of them has taken along goes back.
+  const screen = await view.context().newCDPSession(view)
+  const end = { x: box.x + box.width / 2 + 16 * mm + 80, y: box.y + box.height / 2 - 50 }
+  for (const [type, ...fingers] of [['touchStart', 0], ['touchMove', 20], ['touchMove', 60], ['touchStart', 60, 160], ['touchEnd']] as const) {
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((aside, id) => ({ x: end.x + aside, y: end.y, id })) })
+  }
+  await areWordsAt(60, 100)
   // The name of the view would hide them.
   const name = view.locator('#volume3d-view').getByText('3D', { exact: true })
   await view.mouse.move(...await middleOf(words))

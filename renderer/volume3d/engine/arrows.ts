@@ -89,8 +89,8 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
   selectArrow(drawing.annotationUID)
 }
 
-/** Makes one step for undo of all that happens to the arrow until the answered function is called. */
-export const beginArrowChange = ({ annotation }: Arrow): (() => void) => beginChange([annotation])
+/** Makes one step for undo of all that happens to the arrow until the answered function is called. With `false`, that puts it back. */
+export const beginArrowChange = ({ annotation }: Arrow): ReturnType<typeof beginChange> => beginChange([annotation])
 
 export function changeArrow({ annotation }: Arrow, change: Partial<Pick<Arrow, 'tip' | 'tail' | 'textAt' | 'text'>>): void {
   const { tip, tail, text } = { ...arrowOf(annotation), ...change }

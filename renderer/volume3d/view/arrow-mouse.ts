@@ -63,8 +63,8 @@ function moveArrow({ arrow: held, part }: Grip, start: Point, words?: Words) {
       if (part === 'body') changeArrow(arrow, { tip: moved(tip), tail: moved(tail) })
       else changeArrow(arrow, { [part]: moved(arrow[part] ?? pointBehind(eye, size, words?.middle ?? from, tail)) })
     },
-    async end() {
-      finish()
+    async end(isCancelled: boolean) {
+      finish(!isCancelled)
       if (last === start) return
       // The tip is put onto the tissue that it points at. Anywhere else it would point at something different as soon
       // as the view is turned.
