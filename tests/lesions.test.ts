@@ -61,6 +61,16 @@ async function drag(...pixels: readonly Pixel[]): Promise<void> {
   await page.mouse.up()
 }
 
+/** The second finger comes down after the first has moved. */
+async function zoomWithFingers(): Promise<void> {
+  const screen = await page.context().newCDPSession(page)
+  const steps = [['touchStart', [25, 35]], ['touchMove', [32, 35]], ['touchStart', [32, 35], [50, 60]], ['touchMove', [30, 35], [52, 62]], ['touchEnd']] as const
+  for (const [type, ...pixels] of steps) {
+    const places = await Promise.all(pixels.map(placeOf))
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) })
+  }
+}
+
 const circle = (radius: number): readonly Pixel[] =>
   Array.from({ length: 25 }, (_, step) => [40 + radius * Math.cos((step * Math.PI) / 12), 48 + radius * Math.sin((step * Math.PI) / 12)] as const)
 
@@ -247,9 +257,11 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   // A new seed leads on as the first one did.
   await press('Seed: slice 10')
   await press('Select seed again')
+  await zoomWithFingers()
   await page.mouse.click(...(await placeOf([40, 48])))
   await press('Continue')
   await drag([20, 28], [60, 68])
+  await zoomWithFingers()
   await press('Continue')
   await press('Start 3D segmentation')
   // The volume of a ball with a radius of 14 mm.

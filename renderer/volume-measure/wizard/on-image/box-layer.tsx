@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, type PointerEvent } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, type PointerEvent } from 'react'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
 import { cellView, followPictures, lineAround, placeTextsOf } from '../../../imaging/index.ts'
 import { matrixOfImage } from '../../../viewer/index.ts'
@@ -74,12 +74,22 @@ export function BoxLayer({ cell, box, onChange }: BoxLayerProps) {
 /** Moves or resizes the box with the left button. The other buttons and the wheel stay with the tools. */
 function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
   const drag = useRef<{ readonly from: Box; readonly start: Point2; readonly handle: Handle | undefined } | null>(null)
+  const giveUp = useEffectEvent(() => {
+    if (drag.current) onChange(drag.current.from)
+    drag.current = null
+  })
+  useEffect(() => {
+    // Two fingers zoom, wherever the second one comes down.
+    const hear = ({ isPrimary }: globalThis.PointerEvent) => isPrimary || giveUp()
+    window.addEventListener('pointerdown', hear, true)
+    return () => window.removeEventListener('pointerdown', hear, true)
+  }, [])
   /** The handles of a small box overlap on screen, so the one that is drawn last must not take the presses on the others. */
   const handleAt = (box: Box, at: Point2) => nearestHandle(box, at, (point) => cellView(cell.viewportId)!.placeOfPixel(...point)!)
   return (box: Box, isByHandle = false) => ({
     onPointerDown(event: PointerEvent) {
       const place = placeAt(cell, event)
-      if (event.button !== 0 || !place) return
+      if (event.button !== 0 || !event.isPrimary || !place) return
       // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
       // these, do nothing.
       event.preventDefault()
