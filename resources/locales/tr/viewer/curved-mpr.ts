@@ -40,7 +40,7 @@ export const curvedMpr = {
   cprCrossSectionLabel: 'Dik kesit (aksiyel)',
   cprSliceScrollHint: 'Tekerlek = hızlı ilerle · Shift = tek tek',
   cprScrollHint: 'Tekerlek = yol boyunca ilerle',
-  cprStripEmpty: 'Bir merkez çizgisi çizin (veya Çizgi öner), ardından Eğriyi düzelt',
+  cprStripEmpty: 'Bir merkez çizgisi çizin (veya “Çizgi öner”), ardından “Eğriyi düzelt” düğmesine basın',
   cprTooFewPoints: 'En az iki merkez çizgisi noktası ekleyin',
   wlLabel: 'PS',
   wwLabel: 'PG',
@@ -59,9 +59,9 @@ export const curvedMpr = {
     steps: {
       '1': 'Çizim düzlemi olarak Koronal veya Sagital seçin.',
       '2': 'Referans görüntüyü (tekerlek veya kesit çubuğu ile) damara ya da omurgaya getirin.',
-      '3': 'Çiz açıkken, merkez çizgisine nokta eklemek için yol boyunca tıklayın (Çizgi öner, sizin için bir çizgi önerir).',
+      '3': '“Çiz” açıkken, merkez çizgisine nokta eklemek için yol boyunca tıklayın (“Çizgi öner” sizin için bir çizgi çizer).',
       '4': 'Taşımak için noktayı sürükleyin; kaldırmak için noktaya çift tıklayın.',
-      '5': 'Eğriyi düzelt düğmesine basın — düzleştirilmiş şeritler ve dik kesit güncellenir.',
+      '5': '“Eğriyi düzelt” düğmesine basın — düzleştirilmiş şeritler ve dik kesit güncellenir.',
     },
   },
 } as const

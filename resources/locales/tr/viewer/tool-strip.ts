@@ -95,7 +95,7 @@ export const toolStrip = {
     abdomen: 'Batın',
     save: 'Kaydet',
     saveName: 'Ad',
-    saveHint: "Geçerli PS/PG'yi kaydet",
+    saveHint: "PS/PG'yi kaydet",
     custom: 'Kayıtlı',
     empty: 'Kayıtlı ayar yok.',
     apply: 'Ayarı uygula',
