@@ -181,6 +181,7 @@ it('obeys the keyboard alone', async () => {
 })
 
 it('opens beside the image in small cells, and makes way for it', async () => {
+  const wide = await strip.boundingBox()
   await layout('Four-up grid')
   const measure = strip.getByRole('dialog', { name: 'Measure' })
   await page.keyboard.press('p')
@@ -206,6 +207,13 @@ it('opens beside the image in small cells, and makes way for it', async () => {
   const { x, y, width } = (await page.locator('.ov-stack-viewport').first().boundingBox())!
   await page.mouse.click(x + width - 40, y + 40)
   await isGone(view)
+  await button('Measure').click()
+  await button(/^Length/).click()
+  // The panel closes while the pointer is still on it.
+  await page.mouse.move(x + width - 40, y + 40, { steps: 20 })
+  await isGone(measure)
+  await layout('Single viewport')
+  expect(await strip.boundingBox()).toEqual(wide)
 })
 
 it('draws where the pointer is after a key, though a panel opens there, and draws nothing with a click that only closes one', async () => {
