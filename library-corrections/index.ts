@@ -23,6 +23,7 @@ import { paddingMakesTheRestUnreadable } from './headers/padding-makes-the-rest-
 import { unknownCharacterSetRefusesTheImage } from './headers/unknown-character-set-refuses-the-image.ts'
 import { zeroBytesStayInTexts } from './headers/zero-bytes-stay-in-texts.ts'
 import { droppedImageSpoilsTheNext } from './memory/dropped-image-spoils-the-next.ts'
+import { tapOnImageClosesNothing } from './popups/tap-on-image-closes-nothing.ts'
 import { loggersWaitForCookies } from './start/loggers-wait-for-cookies.ts'
 import { unusedRulesAreCompiled } from './start/unused-rules-are-compiled.ts'
 import { unusedWayOfDrawingIsLoaded } from './start/unused-way-of-drawing-is-loaded.ts'
@@ -33,6 +34,7 @@ const CORRECTIONS = [
   brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
+  tapOnImageClosesNothing,
   loggersWaitForCookies, unusedRulesAreCompiled, unusedWayOfDrawingIsLoaded,
 ].flatMap((correction) => Object.entries(correction))
 

@@ -255,6 +255,26 @@ it('draws where the pointer is after a key, though a panel opens there, and draw
   await expect.poll(async () => (await drawn()).length).toBe(4)
 })
 
+it('closes a menu with the tap of a finger on the image, too, and begins to draw only with the next one', async () => {
+  const image = (await page.locator('.ov-stack-viewport').first().boundingBox())!
+  const screen = await page.context().newCDPSession(page)
+  const [x, y] = [image.x + image.width / 2, image.y + image.height / 4]
+  const drag = async (px: number) => {
+    for (const [type, ...at] of [['touchStart', x], ['touchMove', x + px], ['touchEnd']] as const) {
+      await screen.send('Input.dispatchTouchEvent', { type, touchPoints: at.map((left) => ({ x: left, y })) })
+    }
+  }
+  const drawn = page.locator('.svg-layer').getByText(/^L: /)
+  await page.keyboard.press('b')
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  const menu = page.getByRole('menu')
+  await menu.waitFor()
+  await drag(0)
+  await isGone(menu)
+  await drag(80)
+  await expect.poll(() => drawn.count()).toBe(1)
+})
+
 it('draws at the foot of a low cell, where the bars come only at the very edge while a tool that draws is in hand', async () => {
   await layout('Four-up grid')
   await fillCells(page, ['Uptake'])
