@@ -1,4 +1,5 @@
 /** Puts a series into a cell, whether the user has chosen it in the study list, dropped it or gone to another phase. */
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
@@ -25,9 +26,9 @@ export function changeSlotSeries(slot: number, seriesUID: string, imageId?: Imag
   const change = () => {
     const target = slotFor(slot, seriesUID)
     if (target !== slot) setActiveSlot(target)
-    // A phase takes over the plane of the phase before it. The wanted image is only seen among the acquired ones.
-    if (imageId) cellIn(target)?.state.setState({ planeChoice: null })
     const cell = putSeries(target, seriesUID, imageId)
+    // It may begin with the plane of a phase, or with its own from a hidden cell. The wanted image is only seen among the acquired ones.
+    if (imageId) cell?.state.setState({ planeChoice: null })
     if (cell) then?.(cell)
   }
   leaveCells(before && before.seriesUID !== seriesUID ? [before] : [], change)
@@ -41,8 +42,11 @@ type Slots = { readonly slot: number; readonly series: readonly (string | null)[
  * beside somebody else's images. If none is left, he begins in the first slot, so that larger layouts show what was chosen first.
  */
 export function slotsAfterChoice({ slot, series }: Slots, chosen: string, shown: readonly number[], patientOf: (uid: string | null) => unknown): Slots {
-  const next = series.with(slot, chosen)
-  if (patientOf(series[slot] ?? null) === patientOf(chosen)) return { slot, series: next }
+  const before = series[slot] ?? null
+  const isNextPhase = before !== null && parentSeriesUid(before) === parentSeriesUid(chosen)
+  // If a hidden cell has the series, both change places, or a larger layout would show one twice and the other no longer. Phases follow each other.
+  const next = series.map((uid, at) => (uid === chosen && !shown.includes(at) && !isNextPhase ? before : uid)).with(slot, chosen)
+  if (patientOf(before) === patientOf(chosen)) return { slot, series: next }
   const patients = new Set(shown.map((each) => patientOf(next[each] ?? null)))
   const kept = next.map((uid, at) => (shown.includes(at) || patients.has(patientOf(uid)) ? uid : null))
   const isAlone = shown.length === 1 && kept.every((uid, at) => uid === null || at === slot)

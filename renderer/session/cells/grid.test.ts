@@ -107,3 +107,19 @@ it('brings back the hidden cell whose series is chosen for a single one, while p
   showPhase(activeCell(grid.getState())!, 2)
   expect(grid.getState()).toMatchObject({ activeSlot: 1, cells: [cells[0], { seriesUID: 'heart:phase:2' }, { seriesUID: 'heart:phase:2' }, null] })
 })
+
+it('lets a series that is chosen for one of several cells change places with the one there, if a hidden cell has it', () => {
+  applyLayoutPreset('2x2')
+  fillSlots(['head', 'knee', 'heart:phase:1'])
+  const [, knee, heart] = visibleCells()
+  const left = { presentation, imageId: 'left' }
+  heart!.state.setState(left)
+  const { activeId } = heart!.lesions.getState()
+  applyLayoutPreset('2x1')
+  selectSeries('heart:phase:1')
+  expect(visibleCells()).toMatchObject([{ seriesUID: 'heart:phase:1' }, { id: knee!.id }])
+  const chosen = activeCell(grid.getState())!
+  expect([chosen.state.getState(), chosen.lesions.getState()]).toMatchObject([left, { activeId }])
+  applyLayoutPreset('2x2')
+  expect(visibleCells().map(({ seriesUID }) => seriesUID)).toEqual(['heart:phase:1', 'knee', 'head'])
+})

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { newCellLesions, waitingLesions, type CellLesions } from '../../lesions/index.ts'
-import { createCell, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
+import { createCell, linkedViews, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
@@ -74,10 +74,15 @@ function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: Slo
  */
 export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, SlotStart>> = {}, places?: Pick<Grid, 'slotOrder' | 'activeSlot'>): void {
   const before = grid.getState().cells
+  const gone = before.filter(isFilled).filter(({ slot, seriesUID }) => series[slot] !== seriesUID)
   const cells = before.map((cell, slot) => {
     const uid = series[slot]
     if (uid === cell?.seriesUID) return cell
-    return uid ? cellFor(uid, slot, starts[slot] ?? {}, cell) : null
+    // A series that goes to another slot takes its look and its lesions along, but comes to the level of the cells that it is linked with.
+    const moved = gone.find(({ seriesUID }) => seriesUID === uid)
+    const isLinked = linkedViews.getState().linkedScroll && shownSlots(grid.getState()).includes(slot)
+    const imageId = starts[slot]?.imageId ?? (isLinked ? undefined : moved?.state.getState().imageId)
+    return uid ? cellFor(uid, slot, { ...starts[slot], imageId, ...(moved && { keepsLesions: true }) }, moved ?? cell) : null
   })
   if (cells.every((cell, slot) => cell === before[slot])) return
   grid.setState({ cells, ...places })
