@@ -233,6 +233,19 @@ it('moves nothing under the hand that has pressed a button, and keeps the keys w
   await layout('Single viewport').click()
   await page.mouse.move(600, 500)
   await expect.poll(() => leftOf('Four-up grid')).toBe(before)
+  // Each tap of a finger ends with its leaving, before the button is pressed.
+  const screen = await page.context().newCDPSession(page)
+  for (const name of ['Four-up grid', 'Linked scroll']) {
+    const { x, y, width, height } = (await layout(name).boundingBox())!
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await layout('Linked scroll').and(page.locator(`[aria-pressed="${name === 'Linked scroll'}"]`)).waitFor()
+  }
+  expect(await leftOf('Four-up grid')).toBe(before)
+  await layout('Linked scroll').click()
+  await layout('Single viewport').click()
+  await page.mouse.move(600, 500)
+  await expect.poll(() => leftOf('Four-up grid')).toBe(before)
 
   // The second click of a double click must not pin the panel.
   await page.getByRole('button', { name: 'Show details panel' }).dblclick()

@@ -1,4 +1,4 @@
-import { useRef, useState, type CSSProperties, type MouseEvent } from 'react'
+import { useEffect, useRef, useState, type CSSProperties, type MouseEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
@@ -49,6 +49,13 @@ export function LayoutToolbar() {
     const room = Math.min(...Array.from(toolbar.current!.children, leftOf)) - leftOf(toolbar.current!)
     if (detail > 0) setShift(Math.max(-room, Math.min(room, before - leftOf(button))))
   }
+  // A finger leaves with each tap, right before its click, which would land on another button. It has gone on once it presses elsewhere.
+  useEffect(() => {
+    const end = new AbortController()
+    const options = { capture: true, signal: end.signal }
+    window.addEventListener('pointerdown', ({ target }) => !toolbar.current!.contains(target as Node) && setShift(0), options)
+    return () => end.abort()
+  }, [])
   return (
     <div
       ref={toolbar}
@@ -56,7 +63,7 @@ export function LayoutToolbar() {
       aria-label={t('layout.toolbarLabel')}
       className={styles.toolbar}
       style={{ '--shift': `${shift}px` } as CSSProperties}
-      onPointerLeave={() => setShift(0)}
+      onPointerLeave={({ pointerType }) => pointerType !== 'touch' && setShift(0)}
     >
       {PRESETS.map((layout) => (
         <IconButton
