@@ -247,6 +247,26 @@ it('shows the next series of an examination at its level', async () => {
   await cell(4).getByText('Slice 11 / 31').waitFor()
 })
 
+it('keeps that level while one of them is looked at in another plane', async () => {
+  await choose(4, '#7 Later')
+  await scroll(4, 10)
+  await slice(4, 11)
+  await cell(1).click({ position: { x: 5, y: 5 } })
+  await scroll(1, 30)
+  await slice(1, 31)
+  await button('Linked scroll').click()
+  await scroll(4, 2)
+  await slice(1, 41)
+  await pressThere(cell(1).getByRole('radio', { name: /^Sagittal/ }))
+  await slice(1, 17)
+  await scroll(4, 6)
+  await slice(4, 19)
+  await pressThere(cell(1).getByRole('radio', { name: /^Axial/ }))
+  await slice(1, 71)
+  await scroll(4, -2)
+  await slice(1, 61)
+})
+
 it('finds the way back to thin slices that were matched beside thick ones', async () => {
   await choose(4, '#7 Later')
   for (const [number, steps] of [[4, 10], [1, 42], [2, 8]] as const) {

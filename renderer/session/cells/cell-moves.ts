@@ -17,6 +17,8 @@ type Moves = {
   seen?: Seen
   /** Where the cell stood then, or to where it has been led since. */
   stand: Stand
+  /** Where the acquired images stand that a rebuilt plane covers. They follow all the same, and are there when they come back. */
+  covered?: Stand
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
@@ -38,6 +40,12 @@ export function standOf({ viewportId, loader, listed }: Cell, move: number): Sta
   }
 }
 
+/** Call before the cell's stand is set to what it shows now. */
+export function noteSeen(moves: Moves, shown: Seen): void {
+  if (moves.seen?.surface === 'acquired') moves.covered = shown.surface === 'acquired' ? undefined : moves.stand
+  moves.seen = shown
+}
+
 /** Leads the cell to a place. With a stand it keeps that, while it shows the nearest slice that it has. */
 export async function moveCell(cell: Cell, place: Place, stand?: Stand): Promise<void> {
   const moves = movesOf(cell)
@@ -47,7 +55,8 @@ export async function moveCell(cell: Cell, place: Place, stand?: Stand): Promise
     await cell.goTo(place)
   } finally {
     moves.underWay -= 1
-    moves.seen = seenIn(cell) ?? moves.seen
+    const shown = seenIn(cell)
+    if (shown) noteSeen(moves, shown)
     if (!stand || moves.stand === stand) moves.stand = { ...standOf(cell, moves.stand.move), ...stand }
   }
 }

@@ -5,7 +5,7 @@ import { debugLog, endAll } from '../../ui/index.ts'
 import {
   followedBy, isSamePicture, levelOf, linkedViews, NOTHING_LINKED, standAlone, withLink, type Cell, type LinkName, type PatientPoint, type Place,
 } from '../../viewer/index.ts'
-import { moveCell, movesOf, seenIn, standOf } from '../cells/cell-moves.ts'
+import { moveCell, movesOf, noteSeen, seenIn, standOf } from '../cells/cell-moves.ts'
 import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -41,12 +41,15 @@ function noteSlice(cell: Cell): void {
   const { seen, underWay } = moves
   const isOther = seen?.surface !== shown.surface
   if (underWay > 0 || (!isOther && isSamePicture(seen?.picture, shown.picture))) return
-  moves.seen = shown
+  noteSeen(moves, shown)
   const { isTouched, wish } = cell.loader.state.getState()
   // A cell that goes on to its first slice by itself leads nobody there.
   if (!isOther && isTouched) return noteMove(cell)
   // The next phase of a series stands where the one before it stood.
-  if (seen || !moves.stand.plane) moves.stand = standOf(cell, moves.stand.move)
+  if (seen || !moves.stand.plane) {
+    const { covered } = moves
+    moves.stand = shown.surface === 'acquired' && covered?.plane && cell.holds(covered.plane) ? covered : standOf(cell, moves.stand.move)
+  }
   const isLedToImage = 'imageId' in shown.picture && wish !== undefined
   const place = isOther && !isLedToImage ? placeAmongOthers(cell, !seen) : undefined
   // This may be said in the middle of opening the series, which would still go to its first image after the move.

@@ -47,19 +47,23 @@ export function forgetReplaced(): void {
 }
 
 /** Where all stand but this cell. */
-export const standsBeside = (cell?: Cell): readonly Stand[] =>
-  [...visibleCells().filter((other) => other !== cell).map((other) => movesOf(other).stand), ...replaced]
+export function standsBeside(cell?: Cell): readonly Stand[] {
+  const moves = visibleCells().filter((other) => other !== cell).map(movesOf)
+  return [...moves.flatMap(({ stand, covered }) => (covered ? [stand, covered] : [stand])), ...replaced]
+}
 
 /** Leads the other cells to where they stand beside this one, which the user has scrolled. */
 export function movePeersBeside(cell: Cell, to: Stand): void {
   const scrolled = { cells: standsBeside(), from: movesOf(cell).stand, to }
-  replaced = replaced.map((stand) => nextStand(stand, !!stand.plane && !!to.plane && liesAlike(stand.plane.normal, to.plane.normal), scrolled))
+  const follow = (stand: Stand) => nextStand(stand, !!stand.plane && !!to.plane && liesAlike(stand.plane.normal, to.plane.normal), scrolled)
+  replaced = replaced.map(follow)
   movePeers(cell, (peer) => {
-    const own = movesOf(peer).stand
+    const moves = movesOf(peer)
+    const own = moves.stand
     const stand = nextStand(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), scrolled)
     if (stand === own) {
-      // The acquired images behind a rebuilt plane follow all the same, and are there when they come back.
-      return peer.reformat.state.getState().plane && to.plane ? { place: { beside: to.plane } } : undefined
+      moves.covered &&= follow(moves.covered)
+      return peer.reformat.state.getState().plane && to.plane ? { place: { beside: moves.covered?.plane ?? to.plane } } : undefined
     }
     const { plane, slice = 1, moment } = stand
     if (plane) return { place: { beside: { ...plane, moment } }, stand }
