@@ -2,10 +2,10 @@
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
-import { idsOf, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
+import { idsOf, linkedViews, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { fillSlots, grid, setActiveSlot } from './grid.ts'
+import { fillSlots, grid, setActiveSlot, type SlotStart } from './grid.ts'
 
 const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
 
@@ -45,7 +45,8 @@ export function slotsAfterChoice({ slot, series }: Slots, chosen: string, shown:
   const before = series[slot] ?? null
   const isNextPhase = before !== null && parentSeriesUid(before) === parentSeriesUid(chosen)
   // If a hidden cell has the series, both change places, or a larger layout would show one twice and the other no longer. Phases follow each other.
-  const next = series.map((uid, at) => (uid === chosen && !shown.includes(at) && !isNextPhase ? before : uid)).with(slot, chosen)
+  const hidden = isNextPhase ? -1 : series.findIndex((uid, at) => uid === chosen && !shown.includes(at))
+  const next = series.map((uid, at) => (at === hidden ? before : uid)).with(slot, chosen)
   if (patientOf(before) === patientOf(chosen)) return { slot, series: next }
   const patients = new Set(shown.map((each) => patientOf(next[each] ?? null)))
   const kept = next.map((uid, at) => (shown.includes(at) || patients.has(patientOf(uid)) ? uid : null))
@@ -67,9 +68,17 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): C
   const state = grid.getState()
   const patientOf = (uid: string | null) => findSeries(scanSession.getState().index, uid)?.patient.patientKey
   const before = { slot, series: state.cells.map((cell) => cell?.seriesUID ?? null) }
-  const after = slotsAfterChoice(before, seriesUID, shownSlots(state), patientOf)
+  const shown = shownSlots(state)
+  const after = slotsAfterChoice(before, seriesUID, shown, patientOf)
+  const starts = after.series.map((uid, at): SlotStart => {
+    if (uid === before.series[at]) return {}
+    // A series that changes places takes its look and its lesions along, but comes to the level of the cells that it is linked with.
+    const from = state.cells.find((other) => other && other.seriesUID === uid && after.series[other.slot] !== uid) ?? undefined
+    const left = linkedViews.getState().linkedScroll && shown.includes(at) ? undefined : from?.state.getState().imageId
+    return { from, imageId: at === after.slot && imageId ? imageId : left }
+  })
   const { slotOrder, activeSlot } = grid.getInitialState()
-  fillSlots(after.series, { [after.slot]: { imageId } }, after.slot === slot ? undefined : { slotOrder, activeSlot })
+  fillSlots(after.series, starts, after.slot === slot ? undefined : { slotOrder, activeSlot })
   return cellIn(after.slot)
 }
 

@@ -8,7 +8,7 @@ import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { showPhase } from './change-phase.ts'
-import { selectSeries } from './change-series.ts'
+import { changeSlotSeries, selectSeries } from './change-series.ts'
 import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid, visibleCells } from './grid.ts'
 
 const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
@@ -114,6 +114,8 @@ it('lets a series that is chosen for one of several cells change places with the
   const [, knee, heart] = visibleCells()
   const left = { presentation, imageId: 'left' }
   heart!.state.setState(left)
+  const seed = { image: 'heart.10', x: 4, y: 5, value: 80 }
+  heart!.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, method: 'auto', wizard: { ...newWizard(true), seed } })))
   const { activeId } = heart!.lesions.getState()
   applyLayoutPreset('2x1')
   selectSeries('heart:phase:1')
@@ -122,4 +124,7 @@ it('lets a series that is chosen for one of several cells change places with the
   expect([chosen.state.getState(), chosen.lesions.getState()]).toMatchObject([left, { activeId }])
   applyLayoutPreset('2x2')
   expect(visibleCells().map(({ seriesUID }) => seriesUID)).toEqual(['heart:phase:1', 'knee', 'head'])
+  // What has gone along does not wait for the series in its old cell as well.
+  changeSlotSeries(2, 'heart:phase:1')
+  expect(visibleCells()[2]!.lesions.getState().activeId).not.toBe(activeId)
 })

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { newCellLesions, waitingLesions, type CellLesions } from '../../lesions/index.ts'
-import { createCell, linkedViews, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
+import { createCell, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
@@ -42,24 +42,24 @@ export const visibleCells = (state: CellGrid = grid.getState()): readonly Cell[]
 export type SlotStart = {
   /** The image to begin with. Without one it is the first. */
   readonly imageId?: ImageId | undefined
-  /** Whether the scan has only listed the images of the cell anew, so that the lesions stay which the user has drawn on them. */
-  readonly keepsLesions?: boolean
+  /** The cell that has shown these images until now. Their look stays, and so do the lesions that the user has drawn on them. */
+  readonly from?: Cell | undefined
 }
 
 /** The lesions that wait for their series to come back into its slot. */
 const waiting = new Map<string, CellLesions>()
 const placeOf = (slot: number, seriesUID: string) => `${slot} ${seriesUID}`
 
-function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: SlotStart, before: Cell | null): Cell | null {
+function cellFor(seriesUID: string, slot: number, { imageId, from }: SlotStart, before: Cell | null): Cell | null {
   const listed = liveSeries(seriesUID)
-  const lesions = keepsLesions && before ? before.lesions.getState() : waiting.get(placeOf(slot, seriesUID))
+  const lesions = from ? from.lesions.getState() : waiting.get(placeOf(slot, seriesUID))
   return listed && createCell({
     slot,
     listed,
     grid,
     isOnDisc: scanSession.getState().scanSource === 'cd',
     imageId,
-    before,
+    before: from ?? before,
     ...(lesions && { lesions }),
     whole: wholeSeries(seriesUID),
     onProgress: (progress) => noteCellProgress(seriesUID, progress),
@@ -74,22 +74,18 @@ function cellFor(seriesUID: string, slot: number, { imageId, keepsLesions }: Slo
  */
 export function fillSlots(series: readonly (string | null)[], starts: Readonly<Record<number, SlotStart>> = {}, places?: Pick<Grid, 'slotOrder' | 'activeSlot'>): void {
   const before = grid.getState().cells
-  const gone = before.filter(isFilled).filter(({ slot, seriesUID }) => series[slot] !== seriesUID)
   const cells = before.map((cell, slot) => {
     const uid = series[slot]
     if (uid === cell?.seriesUID) return cell
-    // A series that goes to another slot takes its look and its lesions along, but comes to the level of the cells that it is linked with.
-    const moved = gone.find(({ seriesUID }) => seriesUID === uid)
-    const isLinked = linkedViews.getState().linkedScroll && shownSlots(grid.getState()).includes(slot)
-    const imageId = starts[slot]?.imageId ?? (isLinked ? undefined : moved?.state.getState().imageId)
-    return uid ? cellFor(uid, slot, { ...starts[slot], imageId, ...(moved && { keepsLesions: true }) }, moved ?? cell) : null
+    return uid ? cellFor(uid, slot, starts[slot] ?? {}, cell) : null
   })
   if (cells.every((cell, slot) => cell === before[slot])) return
   grid.setState({ cells, ...places })
   // Undo and the saving of a lesion may still ask a cell that has gone, and must find no lesions there.
+  const goOn = Object.values(starts).map(({ from }) => from)
   for (const cell of before) {
     if (!cell || cells.includes(cell)) continue
-    const left = waitingLesions(cell.lesions.getState())
+    const left = goOn.includes(cell) ? undefined : waitingLesions(cell.lesions.getState())
     if (left) waiting.set(placeOf(cell.slot, cell.seriesUID), left)
     else waiting.delete(placeOf(cell.slot, cell.seriesUID))
     cell.lesions.setState(newCellLesions(cell.viewportId), true)

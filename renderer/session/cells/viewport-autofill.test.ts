@@ -8,7 +8,7 @@ import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { changeSlotSeries, selectSeries } from './change-series.ts'
-import { applyLayoutPreset, grid, setActiveSlot, visibleCells } from './grid.ts'
+import { applyLayoutPreset, fillSlots, grid, setActiveSlot, visibleCells } from './grid.ts'
 import { filledSlots, followAutofill, type AutofillSource } from './viewport-autofill.ts'
 
 function images(seriesInstanceUID: string, count: number, more: Partial<InstanceRecord> = {}): InstanceRecord[] {
@@ -120,6 +120,26 @@ describe('a series that turns out to have phases', () => {
     const [cell] = grid.getState().cells
     expect([cell!.seriesUID, cell!.loader.state.getState().wish]).toEqual([uid, images[at]])
     expect(cell!.lesions.getState().lesions[0]!.drawing).toBe(drawing)
+    stops.forEach((stop) => stop())
+  })
+
+  it('keeps the lesions of two phases side by side apart when others come before them', async () => {
+    installHost()
+    const stops = [followScan(), followAutofill()]
+    void openFolderPath('/exam')
+    await settle()
+    sendPartial([...phase(2), ...phase(3)])
+    applyLayoutPreset('2x1')
+    fillSlots(['heart:phase:1', 'heart:phase:2'])
+    const lesions = visibleCells().map((cell) => {
+      const [imageId] = idsOf(stackFramesOf(cell.listed.getState().series.instances))
+      cell.loader.stay()
+      cell.state.setState({ imageId: imageId! })
+      return cell.lesions.getState().activeId
+    })
+    sendPartial(phase(1), { isDelta: true })
+    expect(visibleCells().map(({ seriesUID }) => seriesUID)).toEqual(['heart:phase:2', 'heart:phase:3'])
+    expect(visibleCells().map((cell) => cell.lesions.getState().activeId)).toEqual(lesions)
     stops.forEach((stop) => stop())
   })
 })

@@ -142,7 +142,7 @@ export function followAutofill(): () => void {
       const row = findSeries(index, cell.seriesUID)
       if (row && !isOtherPhase(cell, row)) return (isMistaken(cell) && seriesOfFirstFile(cell, index)?.seriesInstanceUID) || cell.seriesUID
       const { uid, imageId } = followed(cell, index)
-      starts[slot] = { imageId, keepsLesions: imageId !== undefined }
+      starts[slot] = { imageId, from: imageId === undefined ? undefined : cell }
       return uid
     })
     const openedFile = scanSource === 'file' ? (openedPath ?? undefined) : undefined
