@@ -131,6 +131,8 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
   ['them by the CTs, also if the PETs were brought up to them later', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], [1, 5], [3, 9], 'link', [0, 52]], [52, 9, 21, 9]],
   ['them by the CTs from such a PET', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], [1, 5], [3, 9], 'link', [1, 6]], [41, 6, 17, 7]],
   ['them by the CTs after one of the PETs was looked through before they were linked', [ct, pet, ctBefore], [[0, 21], [2, 9], [1, 15], 'link', [0, 26]], [26, 2, 11]],
+  ['them by the PETs that were matched after the CTs had only been looked through', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 1], [1, 5], [3, 9], 'link', [1, 6]], [41, 6, 23, 10]],
+  ['them by the PET that was matched with a CT, not by the CT beside it that nobody has scrolled', [ct, pet, ctBefore], [[2, 21], [1, 8], 'link', [0, 11]], [11, 1, 6]],
   ['it by CT after the PET was looked through nearby', [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 6], 'link', [0, 66]], [66, 12, 27]],
   ['two series of one day and one of another', [ct, stack, ctBefore], [[1, 3], [0, 51], [2, 21], 'link', [1, 4]], [16, 4, 7]],
   ['thin slices back that a thick one was brought up to', [ct, stack, beforeYears], [[2, 11], [0, 43], [1, 9], 'link', [2, 12], [2, 20], [2, 11]], [43, 9, 11]],
