@@ -290,7 +290,8 @@ it('draws at the foot of a low cell, where the bars come only at the very edge w
   await page.mouse.move(column + 60, row, { steps: 3 })
   await page.mouse.up()
   await cell.locator('.svg-layer').getByText(/^L: /).waitFor()
-  await page.mouse.move(column, y + height - 4, { steps: 3 })
+  // Whoever aims at a button that he does not see yet may come out a little above its middle.
+  await page.mouse.move(column, next.y + next.height / 2 - 4, { steps: 3 })
   await page.mouse.click(column, row)
   await cell.getByText('Slice 2 / 2').waitFor()
   await page.mouse.move(column, y + height / 2, { steps: 3 })

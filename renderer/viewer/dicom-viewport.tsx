@@ -32,8 +32,11 @@ import { useIsActive } from './cell/use-cell.ts'
 /** The cell whose bars or planes the pointer is near. The next phase comes with elements of its own, which begin with it under a pointer that rests. */
 let nearControls: string | undefined
 
-/** In a low cell the bars lie over the image. With a tool that draws in hand, they wait until the pointer is this close to the cell's edge. */
-const FOOT_PX = 16
+/**
+ * In a low cell the bars lie over the image. With a tool that draws in hand, they wait until the pointer is this close to the cell's edge.
+ * The middle of their buttons is 16 px above it, and whoever aims there presses a little higher at times.
+ */
+const FOOT_PX = 22
 
 /**
  * In a small cell the bars and the planes show only while the pointer is where they are, and nothing appears under a line that is being
