@@ -192,6 +192,14 @@ it('opens beside the image in small cells, and makes way for it', async () => {
   await page.keyboard.press('b')
   await page.mouse.move(5, 5)
   await isGone(measure)
+  await button('Note').click()
+  await button(/^Arrow/).click()
+  const large = (await strip.getByRole('radio', { name: 'Large arrow' }).boundingBox())!
+  // In steps as small as those of a slow hand on a screen that shows all larger.
+  await page.mouse.move(large.x + 9, large.y + 9, { steps: 200 })
+  await strip.getByRole('radio', { name: 'Large arrow' }).click()
+  await page.mouse.move(5, 5)
+  await isGone(strip.getByRole('dialog', { name: 'Note' }))
   await button('View').click()
   const view = strip.getByRole('dialog', { name: 'View' })
   await view.getByRole('button', { name: 'Window / level options' }).click()

@@ -12,8 +12,11 @@ type Flyout = {
 /** A menu or a panel that was opened from the strip. The pointer crosses the image on its way there. */
 export const OPEN_POPUP = '[aria-haspopup][aria-expanded="true"]'
 
-/** The pointer still is on the chosen tool, or on what goes with it, such as a menu's button or the sizes of arrows. */
-const ON_TOOL = `:is([aria-pressed="true"], [aria-haspopup], .${styles.wide}):hover`
+/**
+ * The pointer still is on the chosen tool, or on what goes with it, such as a menu's button or the sizes of arrows. Where the screen shows
+ * all larger, a row of pixels on the way there may belong to neither.
+ */
+const ON_TOOL = `:is([aria-pressed="true"], [aria-haspopup], .${styles.wide}, .${styles.rows}:not(:has(:hover))):hover`
 
 /**
  * Closes the panel beside the strip at Escape, at a press outside of both, and when the pointer leaves the tool that was chosen: what the
