@@ -13,6 +13,7 @@ export type CellTools = {
   toggle(tool: ToolId): void
   /** A panel that needs tools of its own borrows the choice while it is open. When it closes, the user's tool comes back. */
   lend(isLent: boolean): void
+  isLent(): boolean
   /** Call after the viewport has got new tools, so that they follow the choice. */
   bindAgain(): void
 }
@@ -50,6 +51,7 @@ export function createCellTools(viewportId: string, earlier?: CellTools): CellTo
       else if (beforeLending) take(beforeLending)
       if (!isLent) beforeLending = undefined
     },
+    isLent: () => beforeLending !== undefined,
     bindAgain: () => setPrimaryTool(activeTool.getState(), viewportId),
   }
 }

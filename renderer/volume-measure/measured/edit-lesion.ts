@@ -8,11 +8,21 @@ import type { MeasuredCell } from './measured-cell.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
 type Edit = (drawing: LesionDrawing) => LesionDrawing
-type EditedCell = Pick<MeasuredCell, 'viewportId' | 'lesions'>
+type EditedCell = Pick<MeasuredCell, 'viewportId' | 'lesions' | 'tools'>
+
+const lesionIn = (cell: EditedCell, lesionId: string) => cell.lesions.getState().lesions.find(({ id }) => id === lesionId)
 
 /** What is drawn of a lesion. Answers undefined if the lesion no longer exists. */
-export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | undefined =>
-  cell.lesions.getState().lesions.find(({ id }) => id === lesionId)?.drawing
+export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | undefined => lesionIn(cell, lesionId)?.drawing
+
+/**
+ * Once the panel is closed, undo leaves a saved lesion as it is. Whoever means a length presses the key once too often, and "Save" on
+ * leaving would then replace the saved lesion with what is left of it.
+ */
+function canTakeBack(cell: EditedCell, lesionId: string): boolean {
+  const lesion = lesionIn(cell, lesionId)
+  return lesion !== undefined && (cell.tools.isLent() || lesion.drawing !== lesion.saved?.drawing)
+}
 
 function show(cell: EditedCell, lesionId: string, edit: Edit): void {
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
@@ -45,7 +55,7 @@ export function beginLesionEdit(cell: EditedCell, lesionId: string) {
         leadToChange(cell.viewportId, lesionId, now, drawing)
         return backTo(now)
       }
-      recordOwnStep(cellView(cell.viewportId)?.imageIds() ?? [], backTo(before), () => drawingOf(cell, lesionId) !== undefined)
+      recordOwnStep(cellView(cell.viewportId)?.imageIds() ?? [], backTo(before), () => canTakeBack(cell, lesionId))
     },
   }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { reportUsage } from '../../analytics/index.ts'
 import { activeLesion, changeLesion, chooseLesionMethod } from '../../lesions/index.ts'
+import { noteShownImages } from '../../tools/index.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
 import { isLeaveDirty } from '../leaving/unsaved-in.ts'
 import { spacingIn } from '../measured/measured-cell.ts'
@@ -38,12 +39,16 @@ export function useMeasuringPanel(): MeasuringPanel {
   }
 }
 
-/** The left mouse button belongs to the panel while it is open. */
+/** The left mouse button belongs to the panel while it is open. Undo then reaches saved lesions, too. */
 function useLentTools(isOpen: boolean): void {
   const { lend } = useMeasuredCell().tools
   useEffect(() => {
     if (!isOpen) return undefined
-    lend(true)
-    return () => lend(false)
+    const change = (isLent: boolean) => {
+      lend(isLent)
+      noteShownImages()
+    }
+    change(true)
+    return () => change(false)
   }, [isOpen, lend])
 }
