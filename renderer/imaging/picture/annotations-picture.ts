@@ -4,6 +4,7 @@ import { AnnotationDisplayTool, Enums, ToolGroupManager, type Types } from '@cor
 import { isBeingDrawn } from '../annotations/annotation-events.ts'
 import { annotationsOfViewport } from '../annotations/annotations.ts'
 import { textsOf, type InPicture } from '../texts/text-pass.ts'
+import { SCALE_LABEL_PX } from '../tools/scale-overlay-tool.ts'
 
 type Tool = { renderAnnotation?(element: unknown, drawing: Types.SVGDrawingHelper): unknown; getStyle?: AnnotationDisplayTool['getStyle'] }
 
@@ -25,6 +26,16 @@ function hideRings(viewportId: string): () => void {
   return () => {
     for (const { handles, index } of rings) handles.activeHandleIndex = index
   }
+}
+
+/** How wide the longest label is, as a multiple of its font size. */
+const LABEL_EMS = 4
+
+/** In a picture as small as the image's own matrix, "10 cm" would otherwise read "50 cm". */
+function enlargeScaleLabel(scale: SVGElement | undefined, width: number, textPx = 0): void {
+  const label = scale?.querySelector('text')
+  const fontPx = label ? Math.min(textPx, (width - Number(label.getAttribute('x'))) / LABEL_EMS) : 0
+  if (fontPx > SCALE_LABEL_PX) label!.style.fontSize = `${fontPx}px`
 }
 
 /**
@@ -65,5 +76,6 @@ export function annotationsPicture(viewportId: string, wanted: InPicture): SVGSV
   }
   drawing.clearUntouched()
   bringRingsBack()
+  enlargeScaleLabel(nodes.get('scale'), clientWidth, wanted.textPx)
   return nodes.size > 0 ? svg : undefined
 }

@@ -17,7 +17,7 @@ const GAP_PX = 14
 /** Narrower images have the scale on the right, since the text in their left corner reaches into the middle. Ultrasound has none of ours there, but often sizes on the right. */
 const CENTRED_FROM_PX = 560
 const LABEL_PX = 54
-const LABEL_HEIGHT_PX = 12
+export const SCALE_LABEL_PX = 12
 const SVG = 'http://www.w3.org/2000/svg'
 
 /** Answers what the user's own calibration multiplies the lengths on an image by, if there is one. */
@@ -59,7 +59,7 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
 const modalityOf = ({ id }: Types.IEnabledElement['viewport']) => textOf(headerOfImage(getStackViewport(id)?.getCurrentImageId() ?? '')?.Modality)
 
 /** How much the scale takes of the cell's height, in px from the lower edge. */
-export const SCALE_ROOM_PX = GAP_PX + LABEL_HEIGHT_PX
+export const SCALE_ROOM_PX = GAP_PX + SCALE_LABEL_PX
 
 /** How much room the longest scale takes in the lower right corner. */
 export const scaleRoomOnRight = (cellWidth: number): Size =>
@@ -107,7 +107,7 @@ function groupOf(drawing: ToolTypes.SVGDrawingHelper): SVGGElement {
     const edge = document.createElementNS(SVG, 'path')
     edge.setAttribute('style', 'stroke:#000c;stroke-width:3px')
     const label = document.createElementNS(SVG, 'text')
-    label.setAttribute('style', 'fill:#d5dade;stroke:#000c;stroke-width:3px;paint-order:stroke;font:12px system-ui,sans-serif')
+    label.setAttribute('style', `fill:#d5dade;stroke:#000c;stroke-width:3px;paint-order:stroke;font:${SCALE_LABEL_PX}px system-ui,sans-serif`)
     group.append(edge, document.createElementNS(SVG, 'path'), label)
     drawing.appendNode(group, 'scale')
   }
