@@ -282,6 +282,25 @@ it('sets a point for a double click, and drags it on the slice that is on screen
   expect(await points().count()).toBe(3)
 })
 
+it('sets a point where a finger taps, and none where fingers scroll or zoom', async () => {
+  await open('Upright')
+  const box = (await reference('coronal').boundingBox())!
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  const screen = await view.context().newCDPSession(view)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...fingers: readonly number[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((right, id) => ({ x: x + right, y, id })) })
+  await touch('touchStart', 0)
+  await touch('touchMove', 40)
+  await touch('touchEnd')
+  await touch('touchStart', -20)
+  await touch('touchStart', -20, 20)
+  await touch('touchEnd')
+  await touch('touchStart', 0)
+  await touch('touchEnd')
+  await eventually('the point', async () => (await points().count()) > 0)
+  expect(await points().count()).toBe(1)
+})
+
 it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {
   await drawUpright()
   const width = view.getByLabel('WW')

@@ -23,6 +23,23 @@ const HIT_RADIUS_PX = 12
 /** How fast a drag with Ctrl or Command held zooms. */
 const ZOOM_PER_PX = 0.006
 
+/** A finger may move this far in a tap. */
+const TAP_PX = 10
+
+/** The finger that is down, as long as it may be a tap. */
+let tapping: number | undefined
+
+/** Fingers that try to scroll or to zoom must set no points: the line would run through them. */
+function followTap(event: PointerEvent<HTMLDivElement>, tap: () => void): void {
+  const { pointerId, isPrimary, clientX, clientY } = event
+  tapping = isPrimary ? pointerId : undefined
+  followDrag(event, (moved) => {
+    if (Math.hypot(moved.clientX - clientX, moved.clientY - clientY) > TAP_PX) tapping = undefined
+  }, () => {
+    if (tapping === pointerId) tap()
+  })
+}
+
 function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   const { currentTarget: view } = event
   const picture = pictures.getState()[plane]
@@ -30,7 +47,9 @@ function press(event: PointerEvent<HTMLDivElement>, plane: DrawPlane): void {
   const place = placeIn(view, event)
   if (viewSettings.getState().mode === 'draw') {
     const isTaken = curve.getState().line.some((point) => !isFar(picture, point) && distanceInView(placeOf(picture, point), place) <= HIT_RADIUS_PX)
-    if (!isTaken) addPoint(pointAt(picture, place))
+    const set = () => void (isTaken || addPoint(pointAt(picture, place)))
+    if (event.pointerType === 'touch') followTap(event, set)
+    else set()
     return
   }
   if (event.ctrlKey || event.metaKey) {
