@@ -1,9 +1,9 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-stand.ts` decides where they go. */
 import { liesAlike } from '#shared/geometry/planes.ts'
 import { debugLog } from '../../ui/index.ts'
-import { levelOf, linkedViews, nextStand, type Cell, type PatientPoint, type Place, type Stand } from '../../viewer/index.ts'
+import { levelOf, linkedViews, nextStand, shownSlots, type Cell, type PatientPoint, type Place, type Stand } from '../../viewer/index.ts'
 import { moveCell, movesOf } from '../cells/cell-moves.ts'
-import { visibleCells } from '../cells/grid.ts'
+import { grid, visibleCells } from '../cells/grid.ts'
 import { hasImagesLike, tierOf } from './series-relations.ts'
 
 const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
@@ -37,7 +37,8 @@ let replaced: readonly Stand[] = []
 
 export function noteReplaced(cell: Cell): void {
   const { stand } = movesOf(cell)
-  if (!linkedViews.getState().linkedScroll || !stand.plane) return
+  // A hidden cell has not gone with the others.
+  if (!linkedViews.getState().linkedScroll || !stand.plane || !shownSlots(grid.getState()).includes(cell.slot)) return
   const known = levelOf(replaced, stand.plane)
   if (!known || known.move < stand.move) replaced = [...replaced.filter((each) => each !== known), stand]
 }
