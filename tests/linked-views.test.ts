@@ -334,3 +334,33 @@ it('keeps a level that was found by hand through the phases of a series', async 
   await slice(1, 76)
   await slice(4, 20)
 })
+
+it('keeps such a level when series change places with hidden ones', async () => {
+  const putBeside = async (series: string) => {
+    await cell(2).click({ position: { x: 5, y: 5 } })
+    await page.getByText(series).first().click()
+  }
+  await choose(1, '#2 Thick')
+  await choose(3, '#8 Later PET')
+  await choose(4, '#7 Later')
+  for (const [number, steps] of [[3, 25], [4, 10], [1, 6]] as const) {
+    await scroll(number, steps)
+    await slice(number, steps + 1)
+  }
+  await cell(1).click({ position: { x: 5, y: 5 } })
+  await button('Two viewports side by side').click()
+  await putBeside('#7 Later')
+  await slice(2, 11)
+  await button('Four-up grid').click()
+  await button('Linked scroll').click()
+  await scroll(1, 2)
+  await slice(2, 13)
+  await button('Linked scroll').click()
+  await scroll(3, 10)
+  await slice(3, 21)
+  await button('Two viewports side by side').click()
+  await button('Linked scroll').click()
+  await putBeside('#8 Later PET')
+  await slice(2, 11)
+  await button('Four-up grid').click()
+})

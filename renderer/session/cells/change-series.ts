@@ -5,6 +5,7 @@ import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, linkedViews, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
+import { movesOf } from './cell-moves.ts'
 import { fillSlots, grid, setActiveSlot, type SlotStart } from './grid.ts'
 
 const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
@@ -79,6 +80,11 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): C
   })
   const { slotOrder, activeSlot } = grid.getInitialState()
   fillSlots(after.series, starts, after.slot === slot ? undefined : { slotOrder, activeSlot })
+  // What the user has matched with a series that only changes places stays matched.
+  for (const [at, { from, imageId: begunWith }] of starts.entries()) {
+    const next = cellIn(at)
+    if (next && from && begunWith === from.state.getState().imageId) movesOf(next).stand = movesOf(from).stand
+  }
   return cellIn(after.slot)
 }
 
