@@ -50,7 +50,6 @@ const BODY = [1, 12, 12, 4, 2, 4, 4, 4, 40, 2, 2, 1, 1, 1, 1, 1, 1]
 
 it.each<[name: string, modality: string, isPhaseOfTime: boolean, stated: readonly (number | undefined)[], upper: number]>([
   ['a CT: that of the first', 'CT', false, BODY, 1],
-  ['a mammogram in slices: that of the first, which waits for no other', 'MG', false, BODY, 1],
   ['an MR: its own', 'MR', false, BODY, 1],
   ['an MR before contrast: that of the middle', 'MR', true, BODY, 40],
   ['a PET: one that suits the liver', 'PT', false, BODY, 4],

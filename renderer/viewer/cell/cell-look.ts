@@ -1,6 +1,6 @@
 /** Decides with which window, zoom and orientation a cell shows its images. The cell's state keeps how the user has left them. */
 import type { StoreApi } from 'zustand/vanilla'
-import { isMr, isUptake } from '#shared/images/modality.ts'
+import { isCt, isMr } from '#shared/images/modality.ts'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
@@ -51,9 +51,6 @@ export type CellLook = {
 }
 
 const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: undefined }
-
-/** MR and PET files may state a window each, and that of the first slice of a PET shows only noise. */
-const mayDifferFromSliceToSlice = (modality: string) => isMr(modality) || isUptake(modality)
 
 const isMrImage = (imageId: ImageId) => isMr(textOf(headerOfImage(imageId)?.Modality))
 
@@ -129,7 +126,8 @@ export function createCellLook({ viewportId, state, candidates, isPhaseOfTime, i
       spokesman: isAlone ? imageId : isOfOtherPhase ? from : (spokesmanAmong(own) ?? ''),
       isLike: (other) => !isAlone && known.get(other) === own,
       isGrowing: isGrowing(),
-      storesWindow: (id) => !mayDifferFromSliceToSlice(textOf(headerOfImage(id)?.Modality)) && ownWindowRange(id) !== undefined,
+      // Only Hounsfield units mean the same on all slices. The files of a PET may state a window each, and the first shows only noise.
+      storesWindow: (id) => isCt(textOf(headerOfImage(id)?.Modality)) && ownWindowRange(id) !== undefined,
       tellsWindow,
       windowOf: initialRange,
     }
