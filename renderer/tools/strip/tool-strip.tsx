@@ -75,8 +75,8 @@ export function ToolStrip({ cell, layoutPreset }: ToolStripProps) {
   const flyout = useFlyout(strip, { isOpen: isRail && open !== null, isDone: chosenBy !== undefined, onClose: () => setOpen(null) })
 
   // A section that opens or closes changes the height, and so the place of a strip that stands in the middle. While the pointer is on
-  // it, the next press must not land elsewhere. A narrow one keeps its height, and would not
-  // hear that the pointer has left it with the panel that closed beneath.
+  // it, the next press must not land elsewhere. A narrow one keeps its height, and would not hear that the pointer has left it with the
+  // panel that closed beneath.
   const [heldTop, setHeldTop] = useState<number>()
 
   const [isHelpOpen, setHelpOpen] = useState(false)
