@@ -183,9 +183,15 @@ it('goes to another series only once each lesion is saved or given up', async ()
   await save('Save changes')
   const [file] = await readdir(store())
   expect(await readFile(path.join(store(), file!), 'utf8')).toContain('"Cyst"')
-  // Once the panel is closed, undo no longer reaches what is saved.
+  // Once the panel is closed, undo still brings back what was discarded, but does not reach what is saved.
+  await press('Delete A diameter')
   await press('Close')
-  await page.keyboard.press('Control+z')
+  await answer('Discard')
+  const diameter = page.locator('.svg-layer text', { hasText: /^A / })
+  for (const count of [0, 1, 1]) {
+    await page.keyboard.press('Control+z')
+    await expect.poll(() => diameter.count()).toBe(count)
+  }
   await page.getByRole('button', { name: 'Volume Measurement' }).click()
   await shows('7.50 cm³')
   expect(await panel().getByRole('button', { name: 'Save changes' }).count()).toBe(0)

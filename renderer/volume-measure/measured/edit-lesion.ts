@@ -16,12 +16,12 @@ const lesionIn = (cell: EditedCell, lesionId: string) => cell.lesions.getState()
 export const drawingOf = (cell: EditedCell, lesionId: string): LesionDrawing | undefined => lesionIn(cell, lesionId)?.drawing
 
 /**
- * Once the panel is closed, undo leaves a saved lesion as it is. Whoever means a length presses the key once too often, and "Save" on
- * leaving would then replace the saved lesion with what is left of it.
+ * Once the panel is closed, undo goes no further back than to the last save. Whoever means a length presses the key once too often, and
+ * "Save" on leaving would then replace the saved lesion with what is left of it.
  */
-function canTakeBack(cell: EditedCell, lesionId: string): boolean {
+function canTakeBack(cell: EditedCell, lesionId: string, savedThen: LesionDrawing | undefined): boolean {
   const lesion = lesionIn(cell, lesionId)
-  return lesion !== undefined && (cell.tools.isLent() || lesion.drawing !== lesion.saved?.drawing)
+  return lesion !== undefined && (cell.tools.isLent() || lesion.saved?.drawing === savedThen)
 }
 
 function show(cell: EditedCell, lesionId: string, edit: Edit): void {
@@ -55,7 +55,8 @@ export function beginLesionEdit(cell: EditedCell, lesionId: string) {
         leadToChange(cell.viewportId, lesionId, now, drawing)
         return backTo(now)
       }
-      recordOwnStep(cellView(cell.viewportId)?.imageIds() ?? [], backTo(before), () => canTakeBack(cell, lesionId))
+      const savedThen = lesionIn(cell, lesionId)?.saved?.drawing
+      recordOwnStep(cellView(cell.viewportId)?.imageIds() ?? [], backTo(before), () => canTakeBack(cell, lesionId, savedThen))
     },
   }
 }
