@@ -14,6 +14,7 @@ import { twelveBitJpegStrays } from './decoders/twelve-bit-jpeg-strays.ts'
 import { brightestPixelsAreAlike } from './drawing/brightest-pixels-are-alike.ts'
 import { eachVolumeWaitsForItsOwnShaders } from './drawing/each-volume-waits-for-its-own-shaders.ts'
 import { handsTakeTurns } from './drawing/hands-take-turns.ts'
+import { oneFailureEndsAllDrawing } from './drawing/one-failure-ends-all-drawing.ts'
 import { signedPixelsAreTooDark } from './drawing/signed-pixels-are-too-dark.ts'
 import { thickSliceHasTheWrongMean } from './drawing/thick-slice-has-the-wrong-mean.ts'
 import { thinLinesBreakUp } from './drawing/thin-lines-break-up.ts'
@@ -31,7 +32,8 @@ import { unusedWayOfDrawingIsLoaded } from './start/unused-way-of-drawing-is-loa
 const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
-  brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp,
+  brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing, signedPixelsAreTooDark, thickSliceHasTheWrongMean,
+  thinLinesBreakUp,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
   tapOnImageClosesNothing,

@@ -210,6 +210,33 @@ it.each(['arrow', 'freehand'] as const)('begins at the end of a length and leave
   await page.keyboard.press('Escape')
 })
 
+it('goes on drawing after a cell was too narrow for any text, and after a drawing that failed', async () => {
+  await draw('length', [10, 20], [40, 20])
+  const failures = new Set<string>()
+  page.on('pageerror', ({ message }) => failures.add(message))
+  await page.evaluate(async () => {
+    const cell = document.querySelector<HTMLElement>('[data-viewport-uid]')!
+    const drawn = () => new Promise((resolve) => setTimeout(resolve, 200))
+    const { width } = cell.style
+    for (const now of ['30px', width]) {
+      cell.style.width = now
+      imaging.resizeRenderingEngine()
+      imaging.redrawAnnotations()
+      await drawn()
+    }
+    const end = imaging.placeTextsOf('cell', {
+      drawings() {
+        throw new Error('cannot draw')
+      },
+      isInPictures: false,
+    })
+    await drawn()
+    end()
+  })
+  expect([...failures]).toEqual(['cannot draw'])
+  expect((await draw('length', [10, 30], [40, 30])).length).toBe(2)
+})
+
 it('moves no drawing with the button that sets the window', async () => {
   await draw('length', [10, 10], [30, 10])
   const line = () => page.locator('.svg-layer line[stroke]').first().boundingBox()

@@ -9,10 +9,11 @@ const BUTTONS_PX = 48
 /** How far the scroll bar reaches into it from the other side. */
 const SCROLL_BAR_PX = 22
 
-/** The area for texts. */
+/** The area for texts. While the window is made narrow, a cell may be too small for any. */
 function roomIn({ clientWidth, clientHeight }: Element, buttonsPx: number): Box {
   const x = buttonsPx + MARGIN_PX
-  return { x, y: MARGIN_PX, width: clientWidth - x - MARGIN_PX - SCROLL_BAR_PX, height: clientHeight - 2 * MARGIN_PX }
+  const [width, height] = [clientWidth - x - MARGIN_PX - SCROLL_BAR_PX, clientHeight - 2 * MARGIN_PX]
+  return { x, y: MARGIN_PX, width: Math.max(0, width), height: Math.max(0, height) }
 }
 
 /** The areas for texts in a cell, the best one first. */
