@@ -202,6 +202,18 @@ it('goes by the frames of a volume in few files', async () => {
   await slice(1, 81)
 })
 
+it('brings the series of another examination to one level, also from where nobody has scrolled yet', async () => {
+  await choose(3, '#7 Later')
+  await choose(4, '#8 Later PET')
+  await button('Linked scroll').click()
+  await scroll(1, 30)
+  await slice(1, 31)
+  await slice(2, 7)
+  await slice(3, 7)
+  await slice(4, 5)
+  await choose(3, '#3 Side')
+})
+
 it('keeps the level of another examination that was found by hand, whichever series is scrolled', async () => {
   await choose(4, '#7 Later')
   // This series was looked through before the level was found in the two others.
@@ -267,6 +279,27 @@ it('keeps that level while one of them is looked at in another plane', async () 
   await slice(1, 61)
 })
 
+it('keeps that level while lines or the cursor are shown', async () => {
+  await choose(4, '#7 Later')
+  await scroll(4, 10)
+  await slice(4, 11)
+  await scroll(1, 30)
+  await slice(1, 31)
+  await button('Linked scroll').click()
+  await button('Reference lines').click()
+  await scroll(1, 10)
+  await slice(1, 41)
+  await button('Reference lines').click()
+  await scroll(1, 5)
+  await slice(4, 14)
+  await button('3D cursor').click()
+  await slice(1, 46)
+  await button('3D cursor').click()
+  await scroll(1, 10)
+  await slice(1, 56)
+  await slice(4, 16)
+})
+
 it('finds the way back to thin slices that were matched beside thick ones', async () => {
   await choose(4, '#7 Later')
   for (const [number, steps] of [[4, 10], [1, 42], [2, 8]] as const) {
@@ -298,17 +331,6 @@ it('marks where a point truly lies that is picked on a rebuilt plane of a series
   expect(up).toBeLessThan(30)
   expect(back).toBeCloseTo(62 + (up - 50) * TILT, 0)
   expect(await crossIn(4)).toMatchObject({ x: expect.closeTo(picked[0], 0), y: expect.closeTo(picked[1], 0) })
-})
-
-it('brings the series of another examination to one level, also from where nobody has scrolled yet', async () => {
-  await choose(3, '#7 Later')
-  await choose(4, '#8 Later PET')
-  await button('Linked scroll').click()
-  await scroll(1, 30)
-  await slice(1, 31)
-  await slice(2, 7)
-  await slice(3, 7)
-  await slice(4, 5)
 })
 
 it('keeps a level that was found by hand through the phases of a series', async () => {

@@ -20,10 +20,11 @@ export {
 export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './state/linked-views.ts'
-export { levelOf, nextStand, standAlone, type Stand } from './layers/linked-stand.ts'
+export { hasUnmatched, nextPlace, placeBeside, rulerFor, scrolled, type Ruler } from './layers/linked-ruler.ts'
+export { layRulers } from './layers/match-by-eye.ts'
 export { imageAtPlaceOf, momentOf } from './loading/frame-planes.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
-export { isSamePicture, type PatientPoint, type Picture, type Place } from './state/place.ts'
+export { isSamePicture, type Beside, type PatientPoint, type Picture, type Place, type PlacedPlane } from './state/place.ts'
 export { hasSeveralDates, studyDateAmong, whoseImage } from './texts/whose-image.ts'
 export { displaySeriesLabel } from './texts/series-label.ts'
 export { isCovered } from './state/covered-views.ts'

@@ -1,7 +1,7 @@
-/** Knows where each cell stands, and tells the moves of the user from those that were made for him. */
+/** Knows where each cell stands, and tells the scrolls of the user from the moves that were made for him. */
 import { remember } from '#shared/remember.ts'
 import { cellView } from '../../imaging/index.ts'
-import { linkedViews, momentOf, type Cell, type Picture, type Place, type Stand } from '../../viewer/index.ts'
+import { linkedViews, momentOf, type Beside, type Cell, type Picture, type Place } from '../../viewer/index.ts'
 
 /** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
 type Seen = { readonly picture: Picture; readonly surface: string }
@@ -12,51 +12,48 @@ export function seenIn({ picture, reformat }: Cell): Seen | undefined {
   return shown && { picture: shown, surface: plane ? `${plane} ${volume?.tiltCorrection.applied}` : 'acquired' }
 }
 
+type Stand = {
+  /** The plane through the middle of the view. Absent where the file does not say how its image lies in the patient. */
+  readonly plane?: Beside
+  /** The number of the slice, from 1. A cell that was led past the end of its series is beyond that. Rebuilt planes have none. */
+  readonly slice?: number
+}
+
 type Moves = {
-  /** What the cell showed last. Absent at first, since the picture with which a series begins is no move. */
+  /** What the cell showed last. Absent at first, since the picture with which a series begins is no scroll. */
   seen?: Seen
-  /** Where the cell stood then, or to where it has been led since. */
   stand: Stand
-  /** Where the acquired images stand that a rebuilt plane covers. They follow all the same, and are there when they come back. */
-  covered?: Stand
+  /** Which scroll of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not scrolled it yet. */
+  scroll: number
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
 /** The record lives as long as its cell. */
-export const movesOf = remember((_cell: Cell): Moves => ({ stand: { move: 0 }, underWay: 0 }))
+export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, scroll: 0, underWay: 0 }))
 
 /** Where the cell stands by what it shows. */
-export function standOf({ viewportId, loader, listed }: Cell, move: number): Stand {
+export function standOf({ viewportId, loader }: Cell): Stand {
   const view = cellView(viewportId)
   const [plane, middle] = [view?.plane(), view?.patientPointInMiddle()]
+  // To look for films takes a while in a long series, which must not hold up whoever scrolls that alone.
+  const moment = linkedViews.getState().linkedScroll ? momentOf(loader.state.getState().frames, view?.imageId()) : undefined
   return {
-    plane: plane && middle && { ipp: middle, normal: plane.normal, frameOfReference: view?.frameOfReference() },
+    plane: plane && middle && { ipp: middle, normal: plane.normal, frameOfReference: view?.frameOfReference(), moment },
     slice: view?.isRebuilt === false ? view.slice().shown : undefined,
-    // To look for films takes a while in a long series, which must not hold up whoever scrolls that alone.
-    moment: linkedViews.getState().linkedScroll ? momentOf(loader.state.getState().frames, view?.imageId()) : undefined,
-    move,
-    modality: listed.getState().series.modality,
   }
 }
 
-/** Call before the cell's stand is set to what it shows now. */
-export function noteSeen(moves: Moves, shown: Seen): void {
-  if (moves.seen?.surface === 'acquired') moves.covered = shown.surface === 'acquired' ? undefined : moves.stand
-  moves.seen = shown
-}
-
-/** Leads the cell to a place. With a stand it keeps that, while it shows the nearest slice that it has. */
-export async function moveCell(cell: Cell, place: Place, stand?: Stand): Promise<void> {
+/** Leads the cell to a place. A `slice` past the end of its series is kept in mind, so that the way back is as long. */
+export async function moveCell(cell: Cell, place: Place, slice?: number): Promise<void> {
   const moves = movesOf(cell)
   moves.underWay += 1
-  if (stand) moves.stand = stand
+  if (slice !== undefined) moves.stand = { ...moves.stand, slice }
   try {
     await cell.goTo(place)
   } finally {
     moves.underWay -= 1
-    const shown = seenIn(cell)
-    if (shown) noteSeen(moves, shown)
-    if (!stand || moves.stand === stand) moves.stand = { ...standOf(cell, moves.stand.move), ...stand }
+    moves.seen = seenIn(cell) ?? moves.seen
+    moves.stand = { ...standOf(cell), ...(slice !== undefined && { slice: moves.stand.slice }) }
   }
 }

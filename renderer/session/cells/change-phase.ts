@@ -22,7 +22,7 @@ export function showPhase(cell: Cell, phaseIndex: number): void {
     setActiveSlot(slot)
     const next = putSeries(slot, found.series.seriesInstanceUID, shown && imageAtPlaceOf(stackFramesOf(found.series.instances), shown))
     // What the user has matched with one phase is matched with all of them.
-    if (next && shown) movesOf(next).stand = movesOf(cell).stand
+    if (next && shown) movesOf(next).scroll = movesOf(cell).scroll
     reportUsage({ type: 'featureUsed', feature: 'phase' })
     reportUsage({ type: 'featureResult', feature: 'phases', result: 'ok' })
   })

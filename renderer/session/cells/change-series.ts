@@ -83,7 +83,7 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): C
   // What the user has matched with a series that only changes places stays matched.
   for (const [at, { from, imageId: begunWith }] of starts.entries()) {
     const next = cellIn(at)
-    if (next && from && begunWith === from.state.getState().imageId) movesOf(next).stand = movesOf(from).stand
+    if (next && from && begunWith === from.state.getState().imageId) movesOf(next).scroll = movesOf(from).scroll
   }
   return cellIn(after.slot)
 }

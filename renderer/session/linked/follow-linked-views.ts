@@ -2,34 +2,27 @@
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
-import {
-  followedBy, isSamePicture, levelOf, linkedViews, NOTHING_LINKED, standAlone, withLink, type Cell, type LinkName, type PatientPoint, type Place,
-} from '../../viewer/index.ts'
-import { moveCell, movesOf, noteSeen, seenIn, standOf } from '../cells/cell-moves.ts'
+import { followedBy, isSamePicture, linkedViews, NOTHING_LINKED, withLink, type Cell, type LinkName, type PatientPoint, type Place } from '../../viewer/index.ts'
+import { moveCell, movesOf, seenIn, standOf } from '../cells/cell-moves.ts'
 import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { forgetReplaced, movePeersBeside, movePeersToPoint, noteReplaced, standsBeside } from './move-peers.ts'
-
-let lastMove = 0
+import { linkedRulers, movePeersBeside, movePeersToPoint, noteLinked, noteScroll, noteUnlinked, placeAmongPeers } from './move-peers.ts'
 
 /** Call when the user has gone to another slice. The other cells follow if they are linked. */
-function noteMove(cell: Cell): void {
+export function noteMove(cell: Cell): void {
   const views = linkedViews.getState()
-  const stand = standOf(cell, ++lastMove)
   const followed = followedBy(views, cell.slot === grid.getState().activeSlot)
-  if (followed === 'slice') movePeersBeside(cell, stand)
-  else if (followed === 'point') movePeersToPoint(cell, views.point!)
-  movesOf(cell).stand = followed ? stand : standAlone(stand, standsBeside(cell), cell.holds)
+  if (followed === 'slice') return movePeersBeside(cell)
+  noteScroll(cell)
+  if (followed === 'point') movePeersToPoint(cell, views.point!)
 }
 
-/** Where a cell goes that has begun to show a series or a plane: to the marked point, or with a new series to the level of its examination. */
-function placeAmongOthers(cell: Cell, isNew: boolean): Place | undefined {
+/** Where a cell goes that has begun to show a series or a plane: to the marked point, or with its images to the level of the others. */
+function placeAmongOthers(cell: Cell, showsImages: boolean): Place | undefined {
   const views = linkedViews.getState()
   if (views.cursor && views.point) return { point: views.point }
-  const { plane } = movesOf(cell).stand
-  const level = isNew && plane && followedBy(views, true) === 'slice' ? levelOf(standsBeside(cell), plane) : undefined
-  return level && { beside: level.plane }
+  return showsImages && followedBy(views, true) === 'slice' ? placeAmongPeers(cell) : undefined
 }
 
 /** Call when the state of a cell has changed. */
@@ -38,20 +31,15 @@ function noteSlice(cell: Cell): void {
   // While cine plays the other cells stay, and then they follow to the slice at which it stops.
   if (!shown || grid.getState().isExporting || cell.cine.state.getState().playing) return
   const moves = movesOf(cell)
-  const { seen, underWay } = moves
-  const isOther = seen?.surface !== shown.surface
-  if (underWay > 0 || (!isOther && isSamePicture(seen?.picture, shown.picture))) return
-  noteSeen(moves, shown)
+  const isOther = moves.seen?.surface !== shown.surface
+  if (moves.underWay > 0 || (!isOther && isSamePicture(moves.seen?.picture, shown.picture))) return
+  moves.seen = shown
   const { isTouched, wish } = cell.loader.state.getState()
   // A cell that goes on to its first slice by itself leads nobody there.
   if (!isOther && isTouched) return noteMove(cell)
-  // The next phase of a series stands where the one before it stood.
-  if (seen || !moves.stand.plane) {
-    const { covered } = moves
-    moves.stand = shown.surface === 'acquired' && covered?.plane && cell.holds(covered.plane) ? covered : standOf(cell, moves.stand.move)
-  }
+  moves.stand = standOf(cell)
   const isLedToImage = 'imageId' in shown.picture && wish !== undefined
-  const place = isOther && !isLedToImage ? placeAmongOthers(cell, !seen) : undefined
+  const place = isOther && !isLedToImage ? placeAmongOthers(cell, shown.surface === 'acquired') : undefined
   // This may be said in the middle of opening the series, which would still go to its first image after the move.
   if (place) queueMicrotask(() => void moveCell(cell, place))
 }
@@ -79,14 +67,18 @@ export function setLink(name: LinkName, isOn: boolean): void {
 export function followLinkedViews(): () => void {
   const unlink = () => linkedViews.setState(NOTHING_LINKED, true)
   return endAll([
-    followCells((cell) => endAll([cell.state.subscribe(() => noteSlice(cell)), () => noteReplaced(cell)])),
+    followCells((cell) => cell.state.subscribe(() => noteSlice(cell))),
     linkedViews.subscribe(({ linkedScroll, point }, before) => {
-      if (!linkedScroll) forgetReplaced()
+      if (linkedScroll !== before.linkedScroll) (linkedScroll ? noteLinked : noteUnlinked)()
       // Points are only picked in the active cell.
       const cell = activeCell(grid.getState())
       if (point && point !== before.point && cell) movePeersToPoint(cell, point)
     }),
     grid.subscribe((now, before) => now.layoutPreset !== before.layoutPreset && unlink()),
-    scanSession.subscribe((now, before) => now.epoch !== before.epoch && unlink()),
+    scanSession.subscribe((now, before) => {
+      if (now.epoch === before.epoch) return
+      unlink()
+      linkedRulers.setState({ rulers: [] })
+    }),
   ])
 }

@@ -1,12 +1,22 @@
-/** Leads the other cells when the user scrolls or picks a point in one of them. `linked-stand.ts` decides where they go. */
-import { liesAlike } from '#shared/geometry/planes.ts'
+/** Leads the other cells when the user scrolls or picks a point in one of them. `linked-ruler.ts` knows what lies beside what. */
+import { createStore } from 'zustand/vanilla'
 import { debugLog } from '../../ui/index.ts'
-import { levelOf, linkedViews, nextStand, shownSlots, type Cell, type PatientPoint, type Place, type Stand } from '../../viewer/index.ts'
-import { moveCell, movesOf } from '../cells/cell-moves.ts'
-import { grid, visibleCells } from '../cells/grid.ts'
+import {
+  layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler,
+} from '../../viewer/index.ts'
+import { moveCell, movesOf, standOf } from '../cells/cell-moves.ts'
+import { visibleCells } from '../cells/grid.ts'
 import { hasImagesLike, tierOf } from './series-relations.ts'
 
+let lastScroll = 0
+/** The scroll after which the cells were unlinked. */
+let unlinkedAfter = 0
+/** What lies beside what since the user has last linked the cells. There is one ruler for each side from which images are seen. */
+export const linkedRulers = createStore((): { readonly rulers: readonly Ruler[] } => ({ rulers: [] }))
+const rulerBeside = (plane: PlacedPlane) => rulerFor(linkedRulers.getState().rulers, plane)
+
 const showsImages = ({ listed }: Cell): boolean => !listed.getState().series.kind
+const peersOf = (cell: Cell): readonly Cell[] => visibleCells().filter((peer) => peer !== cell && showsImages(peer))
 
 /** How a cell is led to the place, for the log. */
 function modeOf(peer: Cell, place: Place): string {
@@ -15,61 +25,69 @@ function modeOf(peer: Cell, place: Place): string {
   return 'slice-index-fallback'
 }
 
-/** Leads the other cells. They need not arrive before the next move, which replaces the one that is under way. */
-function movePeers(cell: Cell, aimFor: (peer: Cell) => { readonly place: Place; readonly stand?: Stand } | undefined): void {
+/** The cell need not arrive before the next move, which replaces the one that is under way. */
+function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
+  const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
+  debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, place), tier: tierOf(cell, peer) })
+  movesOf(peer).scroll = lastScroll
+  void moveCell(peer, place, slice)
+}
+
+export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
+  if (showsImages(cell)) for (const peer of peersOf(cell)) movePeer(peer, cell, { point })
+}
+
+/** Notes that the user has scrolled the cell to what it shows now. */
+export function noteScroll(cell: Cell): void {
+  const moves = movesOf(cell)
+  moves.stand = standOf(cell)
+  moves.scroll = ++lastScroll
+}
+
+/** Leads the other cells to what lies beside this one, which the user has scrolled. */
+export function movePeersBeside(cell: Cell): void {
+  const from = movesOf(cell).stand
+  noteScroll(cell)
+  const to = movesOf(cell).stand
   if (!showsImages(cell)) return
-  for (const peer of visibleCells()) {
-    const aim = peer !== cell && showsImages(peer) ? aimFor(peer) : undefined
-    if (!aim) continue
-    const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
-    debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, aim.place), tier: tierOf(cell, peer) })
-    void moveCell(peer, aim.place, aim.stand)
+  const peers = peersOf(cell)
+  const { plane } = to
+  const planes = peers.flatMap((peer) => movesOf(peer).stand.plane ?? [])
+  if (plane) linkedRulers.setState(({ rulers }) => ({ rulers: scrolled(rulers, from.plane ?? plane, plane, planes) }))
+  for (const peer of peers) {
+    const own = movesOf(peer).stand
+    if (own.plane && plane) {
+      const beside = nextPlace(hasImagesLike(peer, plane.normal) ? rulerBeside(plane) : undefined, own.plane, plane.moment)
+      if (beside) movePeer(peer, cell, { beside })
+      continue
+    }
+    // Series that do not say where they lie go on by as many slices.
+    const slice = (own.slice ?? NaN) + (to.slice ?? NaN) - (from.slice ?? NaN)
+    const { frames } = peer.loader.state.getState()
+    const frame = frames[Math.min(Math.max(slice, 1), frames.length) - 1]
+    if (frame && slice !== own.slice) movePeer(peer, cell, { imageId: frame.imageId }, slice)
   }
 }
 
-export const movePeersToPoint = (cell: Cell, point: PatientPoint) => movePeers(cell, () => ({ place: { point } }))
-
-/**
- * Where series stood that have been replaced since the cells were linked, one for each examination and side. They go on with the others,
- * so that the next series of their examination finds its level.
- */
-let replaced: readonly Stand[] = []
-
-export function noteReplaced(cell: Cell): void {
-  const { stand } = movesOf(cell)
-  // A hidden cell has not gone with the others.
-  if (!linkedViews.getState().linkedScroll || !stand.plane || !shownSlots(grid.getState()).includes(cell.slot)) return
-  const known = levelOf(replaced, stand.plane)
-  if (!known || known.move < stand.move) replaced = [...replaced.filter((each) => each !== known), stand]
+/** Where a cell goes that joins the others, as if it had gone with them. Undefined if that is not known. */
+export function placeAmongPeers(cell: Cell): Place | undefined {
+  const moves = movesOf(cell)
+  const { plane } = moves.stand
+  const ruler = plane && rulerBeside(plane)
+  const beside = ruler && placeBeside(ruler, plane)
+  if (beside) moves.scroll = lastScroll
+  return beside && { beside }
 }
 
-export function forgetReplaced(): void {
-  replaced = []
-}
-
-/** Where all stand but this cell. */
-export function standsBeside(cell?: Cell): readonly Stand[] {
-  const moves = visibleCells().filter((other) => other !== cell).map(movesOf)
-  return [...moves.flatMap(({ stand, covered }) => (covered ? [stand, covered] : [stand])), ...replaced]
-}
-
-/** Leads the other cells to where they stand beside this one, which the user has scrolled. */
-export function movePeersBeside(cell: Cell, to: Stand): void {
-  const scrolled = { cells: standsBeside(), from: movesOf(cell).stand, to }
-  const follow = (stand: Stand) => nextStand(stand, !!stand.plane && !!to.plane && liesAlike(stand.plane.normal, to.plane.normal), scrolled)
-  replaced = replaced.map(follow)
-  movePeers(cell, (peer) => {
-    const moves = movesOf(peer)
-    const own = moves.stand
-    const stand = nextStand(own, to.plane !== undefined && hasImagesLike(peer, to.plane.normal), scrolled)
-    if (stand === own) {
-      moves.covered &&= follow(moves.covered)
-      return peer.reformat.state.getState().plane && to.plane ? { place: { beside: moves.covered?.plane ?? to.plane } } : undefined
-    }
-    const { plane, slice = 1, moment } = stand
-    if (plane) return { place: { beside: { ...plane, moment } }, stand }
-    const { frames } = peer.loader.state.getState()
-    const frame = frames[Math.min(Math.max(slice, 1), frames.length) - 1]
-    return frame && { place: { imageId: frame.imageId }, stand }
+/** Call when the user links the cells. What he has brought to one level by then stays there, until he unlinks them and scrolls one alone. */
+export function noteLinked(): void {
+  const stands = visibleCells().filter(showsImages).flatMap((cell) => {
+    const { plane } = standOf(cell)
+    return plane ? [{ plane, modality: cell.listed.getState().series.modality, scroll: movesOf(cell).scroll, holds: cell.holds }] : []
   })
+  linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinkedAfter) }))
+}
+
+export function noteUnlinked(): void {
+  unlinkedAfter = lastScroll
 }

@@ -52,5 +52,6 @@ export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {
   return [...new Set(found)]
 }
 
-/** Whether the cell has images that lie much like a plane with this normal. */
-export const hasImagesLike = (cell: CellInView, normal: Vector3): boolean => directionsIn(cell).some((own) => liesAlike(own, normal))
+/** Whether the cell has images that lie much like a plane with this normal, be it behind a rebuilt plane. */
+export const hasImagesLike = (cell: CellInView, normal: Vector3): boolean =>
+  [...directionsIn(cell), ...directionsOf(cell.listed.getState().series)].some((own) => liesAlike(own, normal))

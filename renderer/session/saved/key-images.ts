@@ -11,6 +11,7 @@ import { reportUsage } from '../../analytics/index.ts'
 import { imageIdOfFrame, imageIdsOfInstance, type ImageId } from '../../imaging/index.ts'
 import { idsOf, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { changeSlotSeries } from '../cells/change-series.ts'
+import { noteMove } from '../linked/follow-linked-views.ts'
 import { grid } from '../cells/grid.ts'
 import { showNotice } from '../source/window-messages.ts'
 import { followAttachments } from './study-attachments.ts'
@@ -162,5 +163,6 @@ export function jumpToKeyImage({ series, imageId, slice }: KeyImagePlace): void 
   const { activeSlot, cells } = grid.getState()
   const cell = cells[activeSlot]
   if (cell?.seriesUID === series.seriesInstanceUID) void lead(cell)
-  else changeSlotSeries(activeSlot, series.seriesInstanceUID, imageId, (changed) => void lead(changed))
+  // The first image of a series leads no other cell, but this one the user has chosen.
+  else changeSlotSeries(activeSlot, series.seriesInstanceUID, imageId, (changed) => void lead(changed).then(() => noteMove(changed)))
 }

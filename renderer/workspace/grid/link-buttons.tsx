@@ -4,10 +4,10 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import {
-  followCells, grid, relationsOf, scanSession, setLink, useGrid, visibleCells,
+  followCells, grid, linkedRulers, relationsOf, scanSession, setLink, useGrid, visibleCells,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
-import { isScrollResting, linkedViews, visibleSlotCount, type LinkName } from '../../viewer/index.ts'
+import { hasUnmatched, isScrollResting, linkedViews, visibleSlotCount, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
 
 type Link = {
@@ -43,11 +43,14 @@ export function LinkButtons() {
   const views = useStore(linkedViews, useShallow(({ linkedScroll, referenceLines, cursor }) => ({ linkedScroll, referenceLines, cursor })))
   const hasSeveralCells = useGrid(({ layoutPreset }) => visibleSlotCount(layoutPreset) > 1)
   const relations = useSyncExternalStore(followView, relationsInView)
+  const isUnmatched = useStore(linkedRulers, ({ rulers }) => hasUnmatched(rulers))
   if (!hasSeveralCells) return null
 
   const isHeldBack = (name: LinkName) => name === 'referenceLines' && views.cursor
   const hintOf = ({ name, texts, needs }: Link) => {
-    if (views[name]) return t(name === 'linkedScroll' && isScrollResting(views) ? 'layout.linkedScrollRestingTitle' : `layout.${texts}OnTitle`)
+    if (name === 'linkedScroll' && isScrollResting(views)) return t('layout.linkedScrollRestingTitle')
+    if (name === 'linkedScroll' && views[name] && isUnmatched) return t('layout.linkedScrollAlignUnavailable')
+    if (views[name]) return t(`layout.${texts}OnTitle`)
     if (relations.includes(needs)) return t(`layout.${texts}OffTitle`)
     return texts === 'linkedScroll' ? t('layout.linkedScrollParallelOnlyTitle') : t(`layout.${texts}OrthogonalOnlyTitle`)
   }

@@ -14,7 +14,7 @@ export const layout = {
   linkedScrollRestingTitle: 'Linked scroll on, but resting while the reference lines are on',
   linkedScrollOffTitle: 'Linked scroll off — each cell scrolls independently',
   linkedScrollParallelOnlyTitle: 'Linked scroll requires at least two same-orientation series (e.g. two axial stacks)',
-  linkedScrollAlignUnavailable: 'Linked scroll: anatomical sync unavailable (different Frame of Reference or missing position data). Using slice index sync instead — panels may not align until you reach a matching level.',
+  linkedScrollAlignUnavailable: 'Linked scroll on, but examinations may not align until you match them: switch it off, scroll each to the same level, and switch it on again',
   referenceLinesLabel: 'Reference lines',
   referenceLinesOnTitle: 'Reference lines on — yellow crosshair on inactive panes; only the active pane scrolls',
   referenceLinesOffTitle: 'Reference lines off',

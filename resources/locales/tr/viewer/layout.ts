@@ -14,7 +14,7 @@ export const layout = {
   linkedScrollRestingTitle: 'Bağlı kaydırma açık, ancak referans çizgileri açıkken durur',
   linkedScrollOffTitle: 'Bağlı kaydırma kapalı — her hücre kendi başına kayar',
   linkedScrollParallelOnlyTitle: 'Bağlı kaydırma için aynı yönelimde en az iki seri gerekir (ör. iki aksiyel seri)',
-  linkedScrollAlignUnavailable: 'Bağlı kaydırma: anatomik eşleme yapılamıyor (referans çerçevesi farklı veya konum bilgisi eksik). Bunun yerine kesit sırası eşleniyor — aynı seviyeye gelene kadar görüntüler örtüşmeyebilir.',
+  linkedScrollAlignUnavailable: 'Bağlı kaydırma açık, ancak tetkikler eşleştirilene kadar örtüşmeyebilir: kapatın, her birini aynı seviyeye getirin ve yeniden açın',
   referenceLinesLabel: 'Referans çizgileri',
   referenceLinesOnTitle: 'Referans çizgileri açık — diğer hücrelerde sarı artı imleci görünür; yalnızca seçili hücre kayar',
   referenceLinesOffTitle: 'Referans çizgileri kapalı',

@@ -4,7 +4,9 @@ import { getInstancePlane } from '#shared/geometry/slices/slice-plane.ts'
 import { along, cross, turned, type Vector3 } from '#shared/geometry/vectors.ts'
 import { holdsPlace, imageBeside, momentOf } from '../loading/frame-planes.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
-import { nextStand, standAlone, type Stand } from './linked-stand.ts'
+import type { PlacedPlane } from '../state/place.ts'
+import { nextPlace, rulerFor, scrolled, type Ruler } from './linked-ruler.ts'
+import { layRulers, type Stand } from './match-by-eye.ts'
 
 const X: Vector3 = [1, 0, 0]
 const Y: Vector3 = [0, 1, 0]
@@ -32,25 +34,17 @@ function slices({ count, gap = 5, first = [0, 0, 0], right = X, below = Y, space
     },
   }))
 }
-const unplaced = (count: number): StackFrame[] => Array.from({ length: count }, (_, at) => ({ imageId: `${at + 1}`, instance: { filePath: '', hasPixelData: true } }))
 const film = (count: number, more: Partial<Slices> = {}) => slices({ count, gap: 0, ...more })
 /** Axial images that are tilted towards the back by this angle. */
 const tilted = (degrees: number, more: Slices) => slices({ below: turned(Y, X, (degrees * Math.PI) / 180), ...more })
 const sagittal = { right: Y, below: [0, 0, -1] as const }
 
-const normalOf = ({ instance }: StackFrame) => getInstancePlane(instance)?.normal
 
-function standOf(frames: readonly StackFrame[], slice: number, move: number): Stand {
-  const { instance, imageId } = frames[slice - 1]!
+function planeOf(frames: readonly StackFrame[], slice: number): PlacedPlane | undefined {
+  const { instance } = frames[slice - 1]!
   const plane = getInstancePlane(instance)
   const [right, below] = [instance.imageOrientationPatient?.slice(0, 3), instance.imageOrientationPatient?.slice(3)] as unknown as Vector3[]
-  return {
-    plane: plane && { ...plane, ipp: along(plane.ipp, [SIZE / 2, right!], [SIZE / 2, below!]), frameOfReference: instance.frameOfReferenceUID },
-    slice,
-    moment: momentOf(frames, imageId),
-    move,
-    modality: instance.modality,
-  }
+  return plane && { ...plane, ipp: along(plane.ipp, [SIZE / 2, right!], [SIZE / 2, below!]), frameOfReference: instance.frameOfReferenceUID! }
 }
 
 /** The user scrolls a cell to a slice. */
@@ -58,31 +52,38 @@ type Step = readonly [cell: number, slice: number]
 
 /** Cells with these series begin at these slices. Some are scrolled alone, and then linked ones. Answers what all show after each step. */
 function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly number[], steps: readonly (Step | 'link' | 'unlink')[]): number[][] {
-  let [isLinked, shown] = [false, [...start]]
-  let cells = series.map((frames, cell) => standOf(frames, start[cell]!, 0))
+  let isLinked = false
+  let rulers: readonly Ruler[] = []
+  let since = 0
+  const shown = [...start]
+  const scrolls = series.map(() => 0)
   return steps.flatMap((step, at) => {
+    const planes = series.map((frames, cell) => planeOf(frames, shown[cell]!))
     if (typeof step === 'string') {
       isLinked = step === 'link'
+      const cells = series.map((frames, cell): Stand => ({
+        plane: planes[cell]!, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
+      }))
+      if (isLinked) rulers = layRulers(cells, rulers, since)
+      else since = at
       return []
     }
-    const [scrolled, slice] = step
-    const to = standOf(series[scrolled]!, slice, at + 1)
-    const from = cells[scrolled]!
-    shown = shown.with(scrolled, slice)
-    if (isLinked) {
-      cells = cells.map((own, cell) => {
-        const frames = series[cell]!
-        const isLike = to.plane !== undefined && frames.some((frame) => liesAlike(normalOf(frame) ?? X, to.plane!.normal))
-        const stand = cell === scrolled ? to : nextStand(own, isLike, { cells, from, to })
-        if (cell === scrolled || stand === own) return stand
-        const { plane, moment } = stand
-        shown[cell] = plane
-          ? Number(imageBeside(frames, { ...plane, moment }, new Set(), `${shown[cell]}`) ?? shown[cell])
-          : Math.min(Math.max(stand.slice!, 1), frames.length)
-        return { ...standOf(frames, shown[cell]!, 0), ...stand }
-      })
-    } else {
-      cells = cells.with(scrolled, standAlone(to, cells.toSpliced(scrolled, 1), (place) => holdsPlace(series[scrolled]!, `${slice}`, place)))
+    const [cell, slice] = step
+    const [from, to] = [planes[cell]!, planeOf(series[cell]!, slice)!]
+    shown[cell] = slice
+    scrolls[cell] = at + 1
+    if (!isLinked) return [[...shown]]
+    rulers = scrolled(rulers, from, to, planes.filter((plane) => plane !== undefined))
+    const moment = momentOf(series[cell]!, `${slice}`)
+    for (const [peer, frames] of series.entries()) {
+      const own = planes[peer]!
+      const ownMoment = momentOf(frames, `${shown[peer]}`)
+      const ruler = liesAlike(own.normal, to.normal) ? rulerFor(rulers, to) : undefined
+      const place = peer === cell ? undefined : nextPlace(ruler, { ...own, ...(ownMoment !== undefined && { moment: ownMoment }) }, moment)
+      const next = place && imageBeside(frames, place, new Set(), `${shown[peer]}`)
+      if (!next) continue
+      shown[peer] = Number(next)
+      scrolls[peer] = at + 1
     }
     return [[...shown]]
   })
@@ -104,7 +105,6 @@ it.each<[name: string, leading: StackFrame[], peer: StackFrame[], start: number,
   ['towards the head, where another device counts from there', stack, slices({ count: 21, space: 'b', right: [-1, 0, 0] }), 15, [10, 12], [13]],
   ['by mm', stack, slices({ count: 50, gap: 2.5, space: 'b' }), 15, [10, 12], [19]],
   ['not across another date from the side', stack, slices({ count: 21, space: 'b', ...sagittal }), 7, [1, 11], [7]],
-  ['by slices without places, from where it stands', unplaced(30), stack, 5, [10, 12, 30, 10], [7, 21, 5]],
   ['a film at the same place, which keeps its moment', stack, film(25), 9, [1, 2, 11], [9, 9]],
   ['a film at the same moment', film(25), film(25, { first: [0, 0, 8] }), 1, [1, 9, 25, 1], [9, 25, 1]],
   ['a film from the side at the same moment', film(25), film(25, sagittal), 1, [1, 9, 25, 1], [9, 25, 1]],
@@ -141,6 +141,9 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
   ['them also from the series beside the one with which that was done', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 15], 'link', [0, 62]], [62, 13, 21]],
   ['cells by the first match, however far it lies from where they stood when they were linked',
     [ct, pet, ctBefore, petBefore], ['link', [0, 11], [2, 9], 'unlink', [2, 41], 'link', [0, 15]], [15, 1, 39, 15]],
+  ['cells by a new match, however far from a wrong first one', [ct, ctBefore], [[0, 31], [1, 33], 'link', [0, 32], 'unlink', [1, 13], 'link', [0, 42]], [42, 17]],
+  ['all cells by one series of each day that was matched anew', [ct, pet, ctBefore, petBefore],
+    [[0, 31], [2, 33], 'link', [0, 32], 'unlink', [0, 51], [2, 21], 'link', [0, 61]], [61, 11, 25, 11]],
   ['cells by the old match after another series was looked through alone', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 2], 'link', [0, 66]], [66, 14, 27]],
   ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
