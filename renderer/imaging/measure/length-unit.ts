@@ -1,5 +1,7 @@
 import { Enums, utilities } from '@cornerstonejs/metadata'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { isCt, isMr } from '#shared/images/modality.ts'
+import { textOf, type ImageHeader } from '../headers/header-values.ts'
 import { headerOfImage } from '../headers/image-header.ts'
 import { fileIdOf, type ImageId } from '../headers/image-id.ts'
 import { states } from '../headers/image-plane.ts'
@@ -37,6 +39,15 @@ export type ToMeasure = {
 }
 
 /**
+ * Slices that are as large share one scale. Every other picture has its own: a film or a photograph was taken from its own distance, and an
+ * ultrasound image at its own depth.
+ */
+function scaledAsOf(imageId: ImageId, { Modality, Columns, Rows }: ImageHeader): string {
+  const modality = textOf(Modality)
+  return isCt(modality) || isMr(modality) ? [Columns, Rows].join(' × ') : fileIdOf(imageId)
+}
+
+/**
  * What a drawing on an image is to be measured with. It is measured in pixels if any of it lies where the image's scale
  * does not hold, or if no one scale holds for all of it.
  */
@@ -47,8 +58,7 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   if (!header) return { points, unit }
   const isRadiograph = unit !== 'px' && unit !== 'mm'
   if (isRadiograph && (isMeasuredOnDetector(imageId) || !states(header, 'PixelSpacing'))) {
-    // Each film has its own distances from the source to the patient and on to the detector.
-    return { points, unit, toCalibrate: { scaledAs: fileIdOf(imageId), points } }
+    return { points, unit, toCalibrate: { scaledAs: scaledAsOf(imageId, header), points } }
   }
   if (unit !== 'px' && !hasRegions) return { points, unit }
 
@@ -58,6 +68,6 @@ export function toMeasure(imageId: ImageId, points: readonly Vector3[]): ToMeasu
   if (hasRegions && (liesAcrossScales(header, pixels) || pixels.some((pixel) => liesOffScale(header, pixel)))) return inPixels
   const scale = hasRegions ? regionScaleAt(header, pixels) : undefined
   const region = scale && { scale, points: pixels.map(([column, row]): Vector3 => [column * scale.columnMm, row * scale.rowMm, 0]) }
-  if (unit === 'px') return { ...inPixels, toCalibrate: { scaledAs: [header.Columns, header.Rows].join(' × '), points, region } }
+  if (unit === 'px') return { ...inPixels, toCalibrate: { scaledAs: scaledAsOf(imageId, header), points, region } }
   return region ? { points: region.points, unit } : { points, unit }
 }

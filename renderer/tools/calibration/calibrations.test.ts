@@ -60,12 +60,18 @@ test('a radiograph can be calibrated unless it states the size of the pixels in 
   expect(lines.map(textOf)).toEqual(['40 mm Proj', '20 mm †', '40 mm ERMF'])
 })
 
-test('pixels of unknown size are those of the same series only on images that are as large', async () => {
-  const lines = [await lineOn('photo'), await lineOn('next photo'), await lineOn('smaller copy', { ...NO_SIZE, Rows: 4, Columns: 4 })]
-  startCalibration(seriesOf('photos', lines))
-  takeCalibrationLine(lines[0]!)
-  finishCalibration(20)
-  expect(lines.map(textOf)).toEqual(['20 mm †', '20 mm †', '40 px'])
+test('slices of one size share a calibration; each ultrasound image was taken at its own depth', async () => {
+  const still = { ...NO_SIZE, Modality: 'US' }
+  const lines = [
+    await lineOn('slice'), await lineOn('next slice'), await lineOn('smaller copy', { ...NO_SIZE, Rows: 4, Columns: 4 }),
+    await lineOn('still', still), await lineOn('next still', still),
+  ]
+  for (const index of [0, 3]) {
+    startCalibration(seriesOf('series', lines))
+    takeCalibrationLine(lines[index]!)
+    finishCalibration(20)
+  }
+  expect(lines.map(textOf)).toEqual(['20 mm †', '20 mm †', '40 px', '20 mm †', '40 px'])
 })
 
 test('of two ultrasound regions that differ in their scale, each keeps its own', async () => {

@@ -1,7 +1,7 @@
 /**
  * Some files do not say how large a pixel is, or only how large it is on the detector. The user can then draw a line on something
- * whose length he knows, and all lengths and areas follow from that: on a radiograph those of the same film, elsewhere those of all images of
- * the series that are as large. This holds as long as the source is open and is never stored.
+ * whose length he knows, and all lengths and areas follow from that: on CT and MR those of all slices of the series that are as large, elsewhere
+ * those of the same file. This holds as long as the source is open and is never stored.
  */
 import { createStore } from 'zustand/vanilla'
 import { distanceBetween, scaled, type Vector3 } from '#shared/geometry/vectors.ts'
