@@ -108,5 +108,6 @@ it('knows which phases differ in time alone', () => {
   const isTime = (images: readonly Image[]) => buildDicomIndex(images.map(recordOf)).patients[0]!.studies[0]!.series[1]!.isPhaseOfTime === true
   const taken = scan(2, (volume, slice) => ({ ...contrast(volume, slice), diffusionBValue: volume * 500 }))
   const waterAndFat = scan(2, (volume, slice) => ({ ...contrast(volume, slice), imageType: ['DERIVED', 'PRIMARY', volume === 1 ? 'WATER' : 'FAT'] }))
-  expect([scan(2, contrast), taken, scan(2, together), waterAndFat].map(isTime)).toEqual([true, false, false, false])
+  const diffusion = scan(2, (volume, slice) => ({ ...contrast(volume, slice), imageType: ['ORIGINAL', 'PRIMARY', 'DIFFUSION', 'NONE'] }))
+  expect([scan(2, contrast), taken, scan(2, together), waterAndFat, diffusion].map(isTime)).toEqual([true, false, false, false, false])
 })

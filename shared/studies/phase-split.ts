@@ -37,9 +37,12 @@ const TIMES_OF_DAY: readonly Key[] = [
 /** Images that were taken together, such as the echoes of one slice, differ in these. */
 const KINDS: readonly Key[] = [(instance) => instance.diffusionBValue, (instance) => instance.echoTime]
 
-/** Some scanners put magnitude and phase, or water and fat, into one series, and compute one after the other. */
-const isSameKind = (a: InstanceRecord, b: InstanceRecord): boolean =>
-  String(a.imageType) === String(b.imageType) && KINDS.every((kind) => kind(a) === kind(b))
+/**
+ * Some scanners put magnitude and phase, or water and fat, into one series, and compute one after the other. Images of diffusion differ in
+ * strength or direction, which many files tell only in fields of their maker.
+ */
+const differInTimeAlone = (a: InstanceRecord, b: InstanceRecord): boolean =>
+  !a.imageType?.includes('DIFFUSION') && String(a.imageType) === String(b.imageType) && KINDS.every((kind) => kind(a) === kind(b))
 
 const byNumber: Key = (instance) => instance.instanceNumber
 
@@ -73,7 +76,7 @@ export function* detectPhases(positions: ImagesByPosition): Steps<Phases | undef
   if (count < 2 || positions.length < 2) return undefined
   for (const time of [...TIMES, ...TIMES_OF_DAY]) {
     const images = yield* phasesForKey(positions, count, TIMES_OF_DAY.includes(time) ? pastMidnight(positions, time) : time)
-    const isTimeAlone = images?.every(([first]) => first && isSameKind(first, images[0]![0]!)) ?? false
+    const isTimeAlone = images?.every(([first]) => first && differInTimeAlone(first, images[0]![0]!)) ?? false
     if (images) return { images, isTimeAlone }
   }
   // With fewer slices than volumes, this is rather a film.
