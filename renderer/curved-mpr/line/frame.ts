@@ -4,7 +4,8 @@ import { along, cross, distanceBetween, dot, lengthOf, minus, pathLength, scaled
 
 /** A line runs from the head to the feet if it ends lower than it begins by at least this share of its length. */
 const HEAD_TO_FOOT_SHARE = 0.25
-const REFERENCES: readonly Vector3[] = [TOWARDS.R, TOWARDS.A, TOWARDS.S]
+/** A line leads up or down on the whole if one end lies above the other by at least this share of their distance. */
+const UPRIGHT_SHARE = 0.5
 
 /**
  * Lines that begin at the head are gone through backwards, so that their images do not depend on the end at which the
@@ -47,11 +48,16 @@ export function framesOfLine(line: readonly Vector3[], superiorFirst: boolean): 
   const turnSteps = Math.round(TURN_MM / distanceBetween(line[1]!, line[0]!))
   const tangents = line.map((_, index) => scaled(tangentAt(line, index, turnSteps), superiorFirst ? -1 : 1))
   const clearance = (way: Vector3) => tangents.reduce((least, tangent) => Math.min(least, lengthOf(projectPerpendicular(way, tangent))), 1)
-  const reference = REFERENCES.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
+  const [first, last] = [line[0]!, line.at(-1)!]
+  const isUpright = Math.abs(last[2] - first[2]) >= UPRIGHT_SHARE * distanceBetween(first, last)
+  // A vessel may run sideways for a while on its way down. The patient's front stays at the top of its cross-sections then.
+  const references = [TOWARDS.R, isUpright ? TOWARDS.P : TOWARDS.A, TOWARDS.S]
+  const reference = references.reduce((best, way) => (clearance(way) > 2 * clearance(best) ? way : best))
+  // In a cross-section, the back and the head are at the bottom and the top, and not at the side.
+  const isLateral = reference === TOWARDS.R || reference === TOWARDS.A
   return tangents.map((tangent) => {
     const across = unit(projectPerpendicular(reference, tangent))
-    // In a cross-section, the head is at the top and not at the side.
-    const lateral = reference === TOWARDS.S ? cross(tangent, across) : across
+    const lateral = isLateral ? across : cross(tangent, across)
     return { tangent, lateral, posterior: unit(cross(lateral, tangent)) }
   })
 }

@@ -63,6 +63,7 @@ function lettersAt(line: readonly Vector3[], position: number, view: 'coronal' |
 it.each<[string, readonly Vector3[], { readonly strip: string; readonly across: string }]>([
   ['up', [[20, 20, 5], [20, 20, 35]], { strip: 'R L S I', across: 'R L A P' }],
   ['down', [[20, 20, 35], [20, 20, 5]], { strip: 'R L S I', across: 'R L A P' }],
+  ['down, with a step to the left', [[15, 20, 38], [15, 20, 18], [25, 20, 18], [25, 20, 2]], { strip: 'R L S I', across: 'R L A P' }],
   ['to the back', [[20, 5, 20], [20, 35, 20]], { strip: 'R L P A', across: 'R L S I' }],
   ['to the front', [[20, 35, 20], [20, 5, 20]], { strip: 'R L A P', across: 'R L S I' }],
   ['to the left', [[5, 20, 20], [35, 20, 20]], { strip: 'A P L R', across: 'A P S I' }],
