@@ -61,15 +61,19 @@ async function drag(...pixels: readonly Pixel[]): Promise<void> {
   await page.mouse.up()
 }
 
-/** The second finger comes down after the first has moved. */
-async function zoomWithFingers(): Promise<void> {
+type Touch = readonly [type: 'touchStart' | 'touchMove' | 'touchEnd', ...fingers: readonly Pixel[]]
+
+async function touch(...steps: readonly Touch[]): Promise<void> {
   const screen = await page.context().newCDPSession(page)
-  const steps = [['touchStart', [25, 35]], ['touchMove', [32, 35]], ['touchStart', [32, 35], [50, 60]], ['touchMove', [30, 35], [52, 62]], ['touchEnd']] as const
   for (const [type, ...pixels] of steps) {
     const places = await Promise.all(pixels.map(placeOf))
     await screen.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) })
   }
 }
+
+/** The second finger comes down after the first has moved. */
+const zoomWithFingers = () =>
+  touch(['touchStart', [25, 35]], ['touchMove', [32, 35]], ['touchStart', [32, 35], [50, 60]], ['touchMove', [30, 35], [52, 62]], ['touchEnd'])
 
 const circle = (radius: number): readonly Pixel[] =>
   Array.from({ length: 25 }, (_, step) => [40 + radius * Math.cos((step * Math.PI) / 12), 48 + radius * Math.sin((step * Math.PI) / 12)] as const)
@@ -272,7 +276,9 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await zoomWithFingers()
   await page.mouse.click(...(await placeOf([40, 48])))
   await press('Continue')
-  await drag([20, 28], [60, 68])
+  await touch(['touchStart', [20, 28]], ['touchMove', [60, 68]], ['touchEnd'])
+  // The tool for scrolling has left this finger to the box.
+  expect(await page.getByText('10 / 20').count()).toBeGreaterThan(0)
   await zoomWithFingers()
   await press('Continue')
   await press('Start 3D segmentation')

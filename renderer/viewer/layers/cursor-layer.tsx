@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { cellView, followPictures } from '../../imaging/index.ts'
+import { cellView, followPictures, takePress } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
 import { isCovered } from '../state/covered-views.ts'
@@ -79,10 +79,8 @@ function Picker({ cell, element }: CursorProps) {
       if (position) linkedViews.setState({ point: { position, frameOfReference: view?.frameOfReference() } })
     }
     element.addEventListener('pointerdown', (event) => {
-      if (event.button !== 0) return
-      // The tools listen to mouse events, which the browser does not send after this.
-      event.preventDefault()
-      element.setPointerCapture(event.pointerId)
+      if (event.button !== 0 || !event.isPrimary) return
+      takePress(event, element)
       element.classList.add(styles.dragging!)
       pick(event)
     }, options)

@@ -1,5 +1,6 @@
 /** Draws lesions with the left mouse button. The wheel and the other buttons stay with the usual tools of the cell. */
 import type { Change } from '../../../workers/lesions/drawing/spans.ts'
+import { takePress } from '../../imaging/index.ts'
 import { isPressSpent } from '../../ui/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 import { beginWork } from './begin-work.ts'
@@ -74,12 +75,7 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     held = { at: event, hasMoved: false }
     // Without a pen, the press also belongs to the usual tool of the cell, which may be dragged from an outline that
     // was filled in.
-    if (penIn(cell) || taken !== 'ghost') {
-      // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
-      // these, do nothing.
-      event.preventDefault()
-      element.setPointerCapture(event.pointerId)
-    }
+    if (penIn(cell) || taken !== 'ghost') takePress(event, element)
     redraw()
   }
 

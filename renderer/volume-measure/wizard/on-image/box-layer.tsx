@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type PointerEvent } from 'react'
 import type { Point2 } from '#shared/lesions/volume-records.ts'
-import { cellView, followPictures, lineAround, placeTextsOf } from '../../../imaging/index.ts'
+import { cellView, followPictures, lineAround, placeTextsOf, takePress } from '../../../imaging/index.ts'
 import { matrixOfImage } from '../../../viewer/index.ts'
 import { placeAt } from '../../draw/place.ts'
 import type { MeasuredCell } from '../../measured/measured-cell.ts'
@@ -90,10 +90,7 @@ function useDrag(cell: MeasuredCell, onChange: (box: Box) => void) {
     onPointerDown(event: PointerEvent) {
       const place = placeAt(cell, event)
       if (event.button !== 0 || !event.isPrimary || !place) return
-      // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
-      // these, do nothing.
-      event.preventDefault()
-      event.currentTarget.setPointerCapture(event.pointerId)
+      takePress(event, event.currentTarget)
       drag.current = { from: box, start: place.at, handle: isByHandle ? handleAt(box, place.at) : undefined }
     },
     onPointerMove(event: PointerEvent<SVGElement>) {

@@ -1,4 +1,5 @@
 import { useRef, type PointerEvent } from 'react'
+import { takePress } from '../../../imaging/index.ts'
 import styles from './on-image.module.css'
 
 type PressLayerProps = {
@@ -23,10 +24,7 @@ export function PressLayer({ cursor, onDown, onMove, onUp }: PressLayerProps) {
         if (event.button !== 0) return
         held.current = event.isPrimary ? event.pointerId : undefined
         if (!event.isPrimary) return
-        // A press whose default is prevented causes no mouse events. So the tools of the cell, which listen only to
-        // these, do nothing.
-        event.preventDefault()
-        event.currentTarget.setPointerCapture(event.pointerId)
+        takePress(event, event.currentTarget)
         onDown?.(event)
       }}
       onPointerMove={(event) => held.current === event.pointerId && event.currentTarget.hasPointerCapture(event.pointerId) && onMove?.(event)}
