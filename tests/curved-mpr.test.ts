@@ -282,7 +282,7 @@ it('sets a point for a double click, and drags it on the slice that is on screen
   expect(await points().count()).toBe(3)
 })
 
-it('sets a point where a finger taps, and none where fingers scroll or zoom', async () => {
+it('sets a point where a finger taps, and none where fingers scroll or zoom, and pulls it as far as the finger goes', async () => {
   await open('Upright')
   const box = (await reference('coronal').boundingBox())!
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
@@ -299,6 +299,12 @@ it('sets a point where a finger taps, and none where fingers scroll or zoom', as
   await touch('touchEnd')
   await eventually('the point', async () => (await points().count()) > 0)
   expect(await points().count()).toBe(1)
+  const place = async () => Number(await points().getAttribute('cx'))
+  const before = await place()
+  await touch('touchStart', 0)
+  for (const px of [20, 40, 60]) await touch('touchMove', px)
+  await touch('touchEnd')
+  expect((await place()) - before).toBeCloseTo(60, 0)
 })
 
 it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {
