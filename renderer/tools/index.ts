@@ -5,7 +5,8 @@ export { CALIBRATED, calibrationFactor, calibrations, cancelCalibration, forgetC
 export { followDrawnWork } from './drawings/drawn-work.ts'
 export { hasLabels, putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export {
-  beginChange, beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep, selectedDrawings,
+  beginChange, beginEdit, beginOwnDrawing, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep,
+  selectedDrawings,
 } from './drawings/drawings.ts'
 export { redoDrawing, undoDrawing, useHistory, useHistoryKeys } from './drawings/use-history.ts'
 export { setPrimaryTool } from './records/tool-bindings.ts'

@@ -86,11 +86,30 @@ export function recordOwnStep(images: readonly string[], reversal: Reversal, isT
 
 type Reversal = () => Reversal
 
+type OwnDrawing = {
+  /** Takes back the latest part of it. */
+  readonly takeBack: () => void
+  /** The steps that were there when it began. The others are newer, such as a length drawn in another cell since. */
+  readonly older: readonly Step[]
+}
+
+/** All that is being drawn and is no annotation of the toolkit. */
+const inHand = createStore<readonly OwnDrawing[]>(() => [])
+inHand.subscribe(() => history.setState((before) => ({ ...before })))
+
+/** Until the answered function is called, undo calls `takeBack` and leaves older drawings alone. */
+export function beginOwnDrawing(takeBack: () => void): () => void {
+  const drawing = { takeBack, older: history.getState().undo }
+  inHand.setState((before) => [...before, drawing], true)
+  return () => inHand.setState((before) => before.filter((each) => each !== drawing), true)
+}
+
 /** Whether to reverse the step would change something that is on screen. */
 const isLive = ({ images, brought, took, own }: Step) =>
   images.some(isShownSomewhere) && (own ? own.isThere() : took.length > 0 || brought.some((id) => findAnnotation(id) !== undefined))
 
-export const canReverse = (direction: Direction): boolean => nextStep(history.getState(), direction, isLive) !== undefined
+export const canReverse = (direction: Direction): boolean =>
+  (direction === 'undo' && inHand.getState().length > 0) || nextStep(history.getState(), direction, isLive) !== undefined
 
 /** Takes back the last change to the drawings, or does it again. Answers whether there was one. */
 export function reverse(direction: Direction): boolean {
@@ -99,6 +118,11 @@ export function reverse(direction: Direction): boolean {
   endMovement()
   for (const finish of begunEdits) finish()
   const step = nextStep(history.getState(), direction, isLive)
+  const own = direction === 'undo' ? inHand.getState().at(-1) : undefined
+  if (own && (!step || own.older.includes(step))) {
+    own.takeBack()
+    return true
+  }
   if (!step) return false
   const opposite = step.own ? step.own.takeBack() : exchangeDrawings(step)
   history.setState((before) => withReversed(before, direction, step, opposite))

@@ -129,18 +129,13 @@ test('a brush stroke that is torn away counts, as one step, and paints on from s
   expect(drawing().regions.size).toBe(0)
 })
 
-function undoWithKey(): void {
-  const press = new Event('keydown', { cancelable: true })
-  page.dispatchEvent(Object.assign(press, { key: 'z', ctrlKey: true, metaKey: false, shiftKey: false }))
-}
-
 test.each(['pen', 'brush'] as const)('undo in the middle of a stroke of the %s takes back that stroke alone', (mode) => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))
   take({ mode, brushMm: 10 })
   send('down', [100, 100])
   send('move', [150, 100])
-  undoWithKey()
+  undoDrawing()
   send('move', [150, 150])
   send('up', [150, 150])
   expect(area()).toBe(1600)
@@ -188,7 +183,7 @@ test('a click that has only chosen the cell or closed a panel draws nothing, but
 test('undo between the clicks of an edge snap takes back the last of them', () => {
   take({ draws: 'outline', mode: 'edgeSnap' })
   for (const point of [...square(10, 40).slice(0, 3), [190, 190]] as const) click(point)
-  undoWithKey()
+  undoDrawing()
   click([10, 50])
   click([10, 10])
   expect(area()).toBe(1600)

@@ -109,7 +109,6 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     redraw()
   }, { signal: end.signal })
   window.addEventListener('blur', release, options)
-  window.addEventListener('keydown', work.undo, options)
   window.addEventListener('keydown', noteKeys, options)
   window.addEventListener('keyup', noteKeys, options)
 

@@ -1,4 +1,5 @@
-import { pushEscape } from '../../ui/index.ts'
+import { beginOwnDrawing } from '../../tools/index.ts'
+import { endAll, pushEscape } from '../../ui/index.ts'
 import type { Work } from './work.ts'
 
 type WorkInHand = {
@@ -8,17 +9,18 @@ type WorkInHand = {
   drop(): void
   /** Takes back the latest part of the work. */
   takeBack(): void
-  /** The same, if the key is that for undo. */
-  undo(event: KeyboardEvent): void
 }
 
-/** Holds what the user is drawing at the moment. Escape takes back all of it. `redraw` is called when some of it is gone. */
+/**
+ * Holds what the user is drawing at the moment. Escape takes back all of it, and undo the latest part. `redraw` is called when some of it
+ * is gone.
+ */
 export function createWorkInHand(redraw: () => void): WorkInHand {
   let work: Work | undefined
-  let endEscape = () => {}
+  let endKeys = () => {}
 
   const drop = () => {
-    endEscape()
+    endKeys()
     work = undefined
     redraw()
   }
@@ -34,16 +36,9 @@ export function createWorkInHand(redraw: () => void): WorkInHand {
     now: () => work,
     begin(next) {
       work = next
-      endEscape = pushEscape(cancel)
+      endKeys = endAll([pushEscape(cancel), beginOwnDrawing(takeBack)])
     },
     drop,
     takeBack,
-    undo(event) {
-      if (!work || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.key.toLowerCase() !== 'z') return
-      // The usual undo would take back an older drawing while the user is still at this one.
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      takeBack()
-    },
   }
 }
