@@ -295,6 +295,14 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await press('Select seed')
 })
 
+it('the panel makes way for what is asked for on the image', async () => {
+  const { x, y, height } = (await panel().boundingBox())!
+  await page.mouse.move(...(await placeOf([40, 48])))
+  await page.mouse.click(x + 10, y + height / 2)
+  await press(/^Seed: slice/)
+  await press('Select seed again')
+})
+
 it('the panel stays in its cell, and tells the next step while the pointer is on the image of a small one', async () => {
   const cell = page.getByRole('region', { name: 'Viewport 1' })
   const { x, y } = (await panel().getByRole('heading', { name: 'Semi-automatic' }).boundingBox())!

@@ -31,7 +31,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const panel = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
   useKeyboardFocus(panel)
-  useSteppingAside(panel, cell)
+  const isAsked = useSteppingAside(panel, cell)
   // A newly chosen method is shown from its top.
   useLayoutEffect(() => {
     if (method) body.current!.scrollTo(0, 0)
@@ -53,7 +53,7 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   return (
     <aside ref={panel} role="dialog" tabIndex={-1} aria-label={t('title')} data-volume-measure-panel="" data-on-image="folding" style={style}
       data-covers={place.x === 0 && place.y === 0 ? 'top-right' : undefined}
-      className={`${styles.float} ${method ? styles.folding : ''}`}
+      className={`${styles.float} ${method ? styles.folding : ''} ${isAsked ? styles.asked : ''}`}
     >
       <span className={styles.cover} data-on-image="panel" />
       <div className={styles.panel}>
@@ -79,11 +79,10 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
 }
 
 /**
- * Lets the pointer reach the image beneath the panel while the user is asked to click or draw there. In a small cell
- * the panel covers the lesion, and the user has just pressed a button in it. The panel takes the pointer again once
- * that has been elsewhere in the cell.
+ * Answers whether the user is asked to click or draw on the image. The panel may cover the lesion, and the user has just pressed a button in
+ * it. So it makes way for the pointer, and takes it again once that has been elsewhere in the cell, or a finger has tapped the title.
  */
-function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElement): void {
+function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElement): boolean {
   const pen = usePen()
   const busy = useLesions((list) => activeLesion(list).wizard?.busy)
   const isAsked = pen === 'a' || pen === 'b' || busy === 'picking' || busy === 'drawingBox'
@@ -91,19 +90,23 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
     const element = panel.current!
     if (!isAsked) return undefined
     // The second press of those who press everything twice would set a seed or begin a line.
-    const leaving = setTimeout(() => element.style.setProperty('pointer-events', 'none'), SECOND_PRESS_MS)
+    const leaving = setTimeout(() => element.toggleAttribute('data-aside', true), SECOND_PRESS_MS)
     const comeBack = () => {
       clearTimeout(leaving)
-      element.style.removeProperty('pointer-events')
+      element.removeAttribute('data-aside')
     }
     // The panel still gets events from elements of its own that disappear under the pointer. These do not count.
     const hear = ({ target }: Event) => element.contains(target as Node) || comeBack()
+    const open = () => element.hasAttribute('data-aside') && comeBack()
     cell.addEventListener('pointerover', hear)
+    element.addEventListener('pointerdown', open)
     return () => {
       cell.removeEventListener('pointerover', hear)
+      element.removeEventListener('pointerdown', open)
       comeBack()
     }
   }, [isAsked, panel, cell])
+  return isAsked
 }
 
 /** If the panel is opened with the keyboard, it gets the focus. When it closes, the focus returns to where it was. */
