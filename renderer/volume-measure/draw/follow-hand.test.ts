@@ -249,16 +249,21 @@ test.each([[12, 'draws the other one'], [40, 'moves it']])('at the end of a diam
 test('the pen stays in hand for the next lesion that is outlined slice by slice, where it adds again, and for no other', () => {
   const { activeId } = cell.lesions.getState()
   cell.lesions.setState((state) => changeLesion(state, activeId, (lesion) => chooseLesionMethod(lesion, 'slice')))
-  take({ draws: 'outline', mode: 'pen', pen: 'take' })
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  take({ draws: 'outline', pen: 'take' })
   beginNewLesion(cell, 'slice')
   expect(draws()).toBe('outline')
   drag(square(10, 10))
   expect(area()).toBe(100)
   cell.lesions.setState((state) => activateLesion(state, activeId))
-  expect(area()).toBe(0)
+  expect(area()).toBe(1600)
   expect(draws()).toBe('outline')
   beginNewLesion(cell, 'auto')
   expect(draws()).toBeNull()
+  // The one that is still empty is taken.
+  beginNewLesion(cell, 'slice')
+  expect(cell.lesions.getState().lesions.map(({ method }) => method)).toEqual(['slice', 'slice', 'slice'])
 })
 
 test('an outline is drawn on no other lesion than the one it was begun for, nor while that is measured by diameters', () => {
