@@ -7,10 +7,13 @@ import { useIsSaved } from '../saving/use-results.ts'
 import { hasBox } from '../wizard/run/next-wizard.ts'
 import styles from './panel.module.css'
 
-const AUTO_STEPS = { 1: 'seed.pick', 2: 'range.title', 3: 'box.drawRequired', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
+const AUTO_STEPS = { 1: 'seed.title', 2: 'range.title', 3: 'box.stepTitle', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
 const AUTO_BUSY = { picking: 'seed.waiting', drawingBox: 'box.drawing', growing: 'grow.title' } as const
 
-/** What the user does next, in one line. In a small cell it is all that stays of the panel while the pointer is on the image. */
+/**
+ * What the user does next, in one line. In a small cell it is all that stays of the panel while the pointer is on the image. It asks for
+ * something there only once the button for that has been pressed, since nothing would come of it before.
+ */
 export function NextStep({ method }: { readonly method: Method }) {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.planeGuard' })
   const isRebuilt = useStore(useMeasuredCell().reformat.state, ({ plane }) => plane !== null)
@@ -24,9 +27,9 @@ function useAbcStep(): string {
   const { lines, marks } = useActiveLesion().drawing
   const pen = usePen()
   const isSaved = useIsSaved()
-  if (pen === 'a' || pen === 'b') return t(`abc.${pen}.title`)
-  if (!lines.a) return t('abc.a.draw')
-  if (!lines.b) return t('abc.b.draw')
+  if (pen === 'a' || pen === 'b') return t(`abc.${pen}.draw`)
+  if (!lines.a) return t('abc.a.title')
+  if (!lines.b) return t('abc.b.title')
   if (!marks.first || !marks.last) return t('abc.c.title')
   return t(isSaved ? 'result.nameSaved' : 'result.save')
 }
