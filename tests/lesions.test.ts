@@ -403,6 +403,13 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await goTo(1)
   await saved.getByRole('button', { name: /^Cyst on the left/ }).click()
   await eventually('the slice with the lesion again', async () => (await slices.getAttribute('aria-valuenow')) !== '1')
+  // Undo brings all of a deleted lesion back.
+  for (let press = 0; press < 2; press++) await saved.getByRole('button', { name: 'Delete', exact: true }).nth(1).click()
+  await panel().getByText(/^3\.[89]\d cm³$/).waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+z')
+  await saved.getByRole('button', { name: /^Lesion 1/ }).waitFor()
+  await shows('Manual: 5 slices')
+  expect(await panel().getByRole('button', { name: 'Save result' }).count()).toBe(0)
 })
 
 const otherWindow = async () => {

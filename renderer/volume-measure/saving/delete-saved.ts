@@ -1,10 +1,12 @@
 /** Deletes and renames saved lesions, both in the study's file and in every cell in which they are open. */
 import type { VolumeResultRecord, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
-import { emptyLesion } from '../measured/edit-lesion.ts'
-import { changeLesion, type Lesion } from '../../lesions/index.ts'
+import { cellView } from '../../imaging/index.ts'
+import { changeLesion, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
 import { allCells } from '../../session/index.ts'
+import { recordOwnStep } from '../../tools/index.ts'
 import type { Cell } from '../../viewer/index.ts'
+import { leadToChange } from '../measured/lead-to-change.ts'
 import type { MeasuredSeries } from '../measured/measured-cell.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { noteSaveErrors } from './save-lesions.ts'
@@ -18,26 +20,47 @@ const openOf = (isMeant: (record: VolumeResultRecord) => boolean): readonly Open
 
 /** Closes a lesion after its record was deleted. Unsaved changes stay as a lesion of their own. */
 function clear({ cell, lesion }: Open): void {
-  if (lesion.saved?.drawing === lesion.drawing) emptyLesion(cell, lesion.id)
+  const rest = lesion.saved?.drawing === lesion.drawing ? { drawing: NOTHING_DRAWN, wizard: null } : {}
   // The lesion may be open in several cells. Each gets an id of its own, since from now on they are different lesions.
-  cell.lesions.setState((list) => changeLesion(list, lesion.id, (now) => ({ ...now, recordId: crypto.randomUUID(), saved: null })))
+  cell.lesions.setState((list) => changeLesion(list, lesion.id, (now) => ({ ...now, ...rest, recordId: crypto.randomUUID(), saved: null })))
 }
 
-/** Changes the screen only after the file has been changed. */
-async function after(reply: Promise<VolumeStoreReply>, then: () => void): Promise<void> {
-  if ((await reply).ok) then()
+type Reversal = Parameters<typeof recordOwnStep>[1]
+
+/** Closes these lesions once they are deleted. Undo saves them again, and opens those that were open. */
+async function closeDeleted(study: string, records: readonly VolumeResultRecord[], reply: Promise<VolumeStoreReply>): Promise<void> {
+  // The screen changes only after the file.
+  if (!(await reply).ok) return
+  const close = (): Reversal => {
+    const open = openOf(({ id }) => records.some((record) => record.id === id))
+    open.forEach(clear)
+    return () => {
+      void resultsOfStudy(study).save(records)
+      for (const { cell, lesion } of open) {
+        // Another lesion may have been drawn and saved in its place since.
+        cell.lesions.setState((list) => changeLesion(list, lesion.id, (now) => (now.saved ? now : lesion)))
+        leadToChange(cell.viewportId, lesion.id, NOTHING_DRAWN, lesion.drawing)
+      }
+      return () => {
+        for (const { id } of records) void resultsOfStudy(study).remove(id)
+        return close()
+      }
+    }
+  }
+  const cells = allCells().filter(({ listed }) => listed.getState().study.key === study)
+  recordOwnStep(cells.flatMap(({ viewportId }) => cellView(viewportId)?.imageIds() ?? []), close(), () => true)
 }
 
-export function deleteSaved({ studyInstanceUID, modality }: MeasuredSeries, { id, method }: VolumeResultRecord): Promise<void> {
-  reportUsage({ type: 'volumeMeasured', step: 'result_deleted', method, modality })
-  return after(resultsOfStudy(studyInstanceUID).remove(id), () => openOf((record) => record.id === id).forEach(clear))
+export function deleteSaved({ studyInstanceUID, modality }: MeasuredSeries, record: VolumeResultRecord): Promise<void> {
+  reportUsage({ type: 'volumeMeasured', step: 'result_deleted', method: record.method, modality })
+  return closeDeleted(studyInstanceUID, [record], resultsOfStudy(studyInstanceUID).remove(record.id))
 }
 
 export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): Promise<void> {
   const study = resultsOfStudy(studyInstanceUID)
-  const ids = study.state.getState().results.map(({ id }) => id)
-  reportUsage({ type: 'volumeMeasured', step: 'delete_all', modality, lesions: ids.length })
-  return after(study.removeAll(), () => openOf(({ id }) => ids.includes(id)).forEach(clear))
+  const { results } = study.state.getState()
+  reportUsage({ type: 'volumeMeasured', step: 'delete_all', modality, lesions: results.length })
+  return closeDeleted(studyInstanceUID, results, study.removeAll())
 }
 
 /** Answers whether the new name was saved. If not, the reason is shown beside the open lesion. */
