@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { showPhase } from './change-phase.ts'
+import { selectSeries } from './change-series.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { followAutofill } from './viewport-autofill.ts'
@@ -48,6 +49,8 @@ it('goes from phase to phase at the same slice, in the cell that was asked', () 
   showPhase(cell(), 2)
   showPhase(cell(), 3)
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
+  selectSeries('heart:phase:1')
+  expect(shown()).toEqual({ series: 'heart:phase:1', slice: 12 })
 })
 
 it('stays on the image on screen when headers split its series into phases', () => {

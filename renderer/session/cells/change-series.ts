@@ -2,7 +2,7 @@
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
-import { idsOf, linkedViews, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
+import { idsOf, imageAtPlaceOf, linkedViews, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { movesOf } from './cell-moves.ts'
@@ -12,11 +12,12 @@ const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
 
 /**
  * The slot in which a series is to be shown that was chosen for this one. If a single cell hides another one that has the series, that
- * one comes into sight as the user has left it. Or a larger layout would show the series twice, and no longer what was here.
+ * one comes into sight as the user has left it. Or a larger layout would show the series twice, and no longer what was here. Phases follow
+ * each other in their cell, so that the next one is seen as the last one was.
  */
 function slotFor(slot: number, seriesUID: string): number {
   const { cells, ...layout } = grid.getState()
-  if (shownSlots(layout).length > 1 || cells[slot]?.seriesUID === seriesUID) return slot
+  if (shownSlots(layout).length > 1 || parentSeriesUid(cells[slot]?.seriesUID ?? '') === parentSeriesUid(seriesUID)) return slot
   const hidden = cells.findIndex((cell) => cell?.seriesUID === seriesUID)
   return hidden < 0 ? slot : hidden
 }
@@ -55,9 +56,21 @@ export function slotsAfterChoice({ slot, series }: Slots, chosen: string, shown:
   return isAlone ? { slot: 0, series: kept.map((_, at) => (at === 0 ? chosen : null)) } : { slot, series: kept }
 }
 
+/** The image of another phase at the place that the cell shows, or at the nearest that it has. Another series has none. */
+function imageInPhase({ seriesUID, listed, state }: Cell, next: string): ImageId | undefined {
+  if (parentSeriesUid(seriesUID) !== parentSeriesUid(next)) return undefined
+  // If this phase cannot be shown, the cell has no slice number, but it still knows which image it was to show.
+  const { imageId } = state.getState()
+  const shown = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)
+  const row = findSeries(scanSession.getState().index, next)
+  return shown && row && imageAtPlaceOf(stackFramesOf(row.series.instances), shown)
+}
+
 /** Like `changeSlotSeries`, but does not ask about measurements that are not saved. */
-export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): Cell | null {
+export function putSeries(slot: number, seriesUID: string, wanted?: ImageId): Cell | null {
   const cell = cellIn(slot)
+  const samePlace = cell ? imageInPhase(cell, seriesUID) : undefined
+  const imageId = wanted ?? samePlace
   const isShown = cell?.seriesUID === seriesUID
   if (scanSession.getState().scanSource === 'cd') {
     // A drive reads one file at a time, so requests for the old series would hold up the new one.
@@ -85,7 +98,10 @@ export function putSeries(slot: number, seriesUID: string, imageId?: ImageId): C
     const next = cellIn(at)
     if (next && from && begunWith === from.state.getState().imageId) movesOf(next).scroll = movesOf(from).scroll
   }
-  return cellIn(after.slot)
+  const next = cellIn(after.slot)
+  // And what he has matched with one phase is matched with all of them.
+  if (cell && next && samePlace && imageId === samePlace) movesOf(next).scroll = movesOf(cell).scroll
+  return next
 }
 
 /** Shows the series that was chosen in the study list in the active cell. */
