@@ -7,6 +7,7 @@ it.each([
   ['MUELLER^AYSE ISIK', 'Müller^Ayşe Işık', true],
   ['M?ller^Ay?e I??k', 'Müller^Ayşe Işık', true],
   ['M\u00c3\u00bcller^Eva', 'Müller^Eva', true],
+  ['WEBER^INGRID', 'Weber^Ingrid^^Dr.', true],
   ['Doe^Jane', 'Doe^John', false],
   ['CASE-1004', 'CASE-1006', false],
   ['Иванов^Иван^^Dr', 'Петров^Пётр^^Dr', false],
