@@ -114,7 +114,7 @@ const readPicture = (picture: Buffer) =>
       return [letter, shapeIn(own, 0, 0, size * 2, size * 2)] as const
     })
     const band = size * 2
-    const places = { left: [0, height / 2 - size], right: [width - band, height / 2 - size], top: [width / 2 - size, 0], bottom: [width / 2 - size, height - 26 - band] }
+    const places = { left: [0, height / 2 - size], right: [width - band, height / 2 - size], top: [width / 2 - size, 0], bottom: [width / 2 - size, height - 17 - band] }
     const found = edges.map((edge) => {
       const [x, y] = places[edge].map(Math.round) as [number, number]
       const shape = shapeIn(context, x, y, band, band)

@@ -12,8 +12,8 @@ import { MOST_OF_WIDTH, scaleLabel, scaleLengthMm } from './scale-length.ts'
 import { getStackViewport } from '../stack/viewports.ts'
 
 const TICKS = 10
-/** The distance of the scale from the lower edge of the image. */
-const GAP_PX = 14
+/** The distance of the scale from the lower edge of the image. Ultrasound machines write their results a little higher. */
+const GAP_PX = 5
 /** Narrower images have the scale on the right, since the text in their left corner reaches into the middle. Ultrasound has none of ours there, but often sizes on the right. */
 const CENTRED_FROM_PX = 560
 const LABEL_PX = 54
