@@ -24,7 +24,7 @@ const patient = (name: string, study: string, grey: number) => {
   const many = makeSeries({ slices: FIRST_SERIES }, { ...common, SeriesDescription: 'Many' }).map((image, index) => [`first/${index}`, makeDicom(image)] as const)
   const image = { ...common, Rows: 32, Columns: 32, PixelSpacing: [2, 2], WindowCenter: 100, WindowWidth: 200 } as const
   const series = ['Head', 'Neck', 'Chest', 'Pelvis', 'Knee', 'Foot'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
-  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 8, SeriesDescription: 'Letter' })
+  const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 0, SeriesDescription: 'Letter' })
   return Object.fromEntries([...many, ...[...series, ['Letter', letter] as const].map(([file, content]) => [`later/${file}`, content] as const)])
 }
 const JANE = patient('Doe^Jane', '1.2.3', 150)
@@ -32,7 +32,7 @@ const JOHN = patient('Roe^John', '1.2.4', 50)
 /** These files are still being copied when the folder is opened. Of the last one not even the header is there. */
 const LATE = 'later/Pelvis40'
 const LATE_ON_SCREEN = 'later/Head40'
-const HEADLESS = 'later/Chest40'
+const HEADLESS = 'later/Letter'
 
 let program: RunningProgram
 let page: Page
@@ -42,13 +42,11 @@ const onSlice = (slice: number) => page.getByRole('region', { name: 'Viewport' }
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
-  program = await startProgram({
-    files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) },
-    // The program goes on reading the other series. With one thread it has not got to them before they are gone.
-    env: { UV_THREADPOOL_SIZE: '1' },
-  })
+  program = await startProgram({ files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) } })
   page = program.page
-  await page.getByText('Images: 2,139').waitFor()
+  await page.getByText('Images: 2,140').waitFor()
+  // It has filled the memory by then, so that no other series is read ahead.
+  await page.getByRole('treeitem', { name: /Many/ }).getByRole('status', { name: 'All slices loaded' }).waitFor()
   await chooseSeries(page, 'Head')
   await onSlice(1).waitFor()
 })
@@ -65,13 +63,24 @@ it('does not call an image missing that is on screen', async () => {
   await page.keyboard.press('Home')
 })
 
-it('lists a file whose header arrived after the scan', async () => {
+it('lists a file whose header arrived after the scan, and moves no series under the pointer', async () => {
   const missing = page.getByText('1 file is missing from the list')
   await missing.waitFor()
+  const series = page.getByRole('treeitem', { level: 3 })
+  const listed = async () => (await series.allTextContents()).map((text) => /^#\d/.exec(text)?.[0])
+  const head = page.getByRole('treeitem', { name: '#2 Head' })
+  const picture = head.locator('canvas')
+  await picture.hover()
+  const place = await head.boundingBox()
   await lay({ [HEADLESS]: JANE[HEADLESS]! })
   await page.evaluate(() => dispatchEvent(new Event('focus')))
-  await page.getByText('Images: 2,140').waitFor()
-  expect(await missing.count()).toBe(0)
+  await page.getByText('#0 Letter').waitFor()
+  await missing.waitFor({ state: 'detached' })
+  expect([await head.boundingBox(), await listed()]).toEqual([place, ['#1', '#2', '#3', '#4', '#5', '#6', '#7', '#0']])
+  // A new picture may take the place of the one beneath the pointer just before that leaves.
+  await picture.evaluate((old) => old.replaceWith(old.cloneNode()))
+  await page.mouse.move(900, 400)
+  await expect.poll(listed).toEqual(['#0', '#1', '#2', '#3', '#4', '#5', '#6', '#7'])
 })
 
 it('takes the message back once all is there again, and shows the images that were missing or still being copied', async () => {
@@ -113,7 +122,7 @@ it('says so in place of the images, the report and the volume of somebody else',
   await page.getByText('#6 Knee').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   await page.getByText(CHANGED).waitFor()
-  await page.getByText('#8 Letter').click()
+  await page.getByText('#0 Letter').click()
   await page.getByRole('alert').filter({ hasText: REPLACED }).waitFor()
   expect(await page.getByText('Letter on').count()).toBe(0)
 
@@ -140,7 +149,7 @@ it('goes on as before once the first files are back', async () => {
   await onSlice(1).waitFor()
   await chooseSeries(page, 'Knee')
   await onSlice(1).waitFor()
-  await page.getByText('#8 Letter').click()
+  await page.getByText('#0 Letter').click()
   await page.getByText('Letter on Doe^Jane').waitFor()
   expect(await page.getByText(CHANGED).count()).toBe(0)
 })

@@ -101,25 +101,6 @@ it('says how far each series and the whole disc are, how long that will take, an
   await whole.waitFor({ state: 'detached' })
 })
 
-it('lets no series move under the pointer while others are found', async () => {
-  const unlisted = path.join(folder, 'unlisted')
-  const numbers = Array.from({ length: 20 }, (_, at) => 20 - at)
-  const image = (SeriesNumber: number) => makeDicom({ Rows: 512, Columns: 512, PixelData: PIXELS, SeriesNumber, SeriesDescription: 'Found' })
-  await writeFiles(unlisted, Object.fromEntries(numbers.map((number, at) => [`IM${at + 10}`, image(number)])))
-  program = await startProgram({ path: unlisted, userData, env: { ORVELLE_TEST_DISC: unlisted } })
-  const { page } = program
-  const first = page.getByRole('treeitem', { name: '#20 Found' })
-  await first.hover()
-  const under = () => page.evaluate(() => document.querySelector<HTMLElement>('[role="treeitem"]:hover')?.dataset.row)
-  const [pointedAt, place] = [await under(), await first.boundingBox()]
-  await page.getByText('Series: 20').waitFor()
-  expect([await under(), await first.boundingBox()]).toEqual([pointedAt, place])
-  await page.mouse.move(900, 400)
-  // The list keeps the series on screen in view, which may be far down, and holds only the rows around it.
-  const listed = async () => (await page.getByRole('treeitem', { name: 'Found' }).allTextContents()).map((text) => Number(/^#(\d+)/.exec(text)?.[1]))
-  await expect.poll(async () => (await listed()).every((number, at, all) => at === 0 || number === all[at - 1]! + 1)).toBe(true)
-})
-
 function nameAfter(file: string): string {
   const [series = '', name = ''] = file.split('/')
   return nameOf(series, Number(name.slice(2)) + 1)

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type PointerEvent } from 'react'
 
 /** The things as they are now, in the order in which they are shown. New ones follow behind them. */
 export function inShownOrder<Thing>(shown: readonly Thing[], now: readonly Thing[], keyOf: (thing: Thing) => string): readonly Thing[] {
@@ -15,7 +15,11 @@ export function useHeldOrder<List>(now: List, hold: (shown: List, now: List) => 
   const [isHeld, setHeld] = useState(false)
   const [{ known, shown }, setList] = useState({ known: now, shown: now })
   if (known !== now || (shown !== now && !isHeld)) setList({ known: now, shown: isHeld ? hold(shown, now) : now })
-  const holdStill = () => setHeld(true)
+  const holdStill = ({ currentTarget }: PointerEvent<HTMLElement>) => {
+    setHeld(true)
+    // React misses that the pointer leaves when what lay beneath it has just been replaced, as by the picture of a series.
+    currentTarget.onpointerleave = () => setHeld(false)
+  }
   // A finger that taps never moves.
-  return { shown, onPointer: { onPointerMove: holdStill, onPointerDown: holdStill, onPointerLeave: () => setHeld(false) } }
+  return { shown, onPointer: { onPointerMove: holdStill, onPointerDown: holdStill } }
 }
