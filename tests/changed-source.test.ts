@@ -64,7 +64,7 @@ it('does not call an image missing that is on screen', async () => {
 })
 
 it('lists a file whose header arrived after the scan, and moves no series under the pointer', async () => {
-  const missing = page.getByText('1 file is missing from the list')
+  const missing = page.getByText('1 file is not in the list')
   await missing.waitFor()
   const series = page.getByRole('treeitem', { level: 3 })
   const listed = async () => (await series.allTextContents()).map((text) => /^#\d/.exec(text)?.[0])

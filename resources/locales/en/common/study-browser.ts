@@ -8,8 +8,8 @@ export const studyBrowser = {
   skippedFiles_other: '{{count, number}} files without an image were skipped',
   fileLimit_one: 'Only the first file was looked at; there are more',
   fileLimit_other: 'Only the first {{count, number}} files were looked at; there are more',
-  refusedFiles_one: '{{count, number}} file is missing from the list',
-  refusedFiles_other: '{{count, number}} files are missing from the list',
+  refusedFiles_one: '{{count, number}} file is not in the list',
+  refusedFiles_other: '{{count, number}} files are not in the list',
   refusal: {
     unreadable: 'cannot be opened',
     tooLarge: 'is larger than 512 MB',

@@ -2,7 +2,7 @@ export const topBar = {
   aboutTitle: 'About Orvelle',
   closeFolder: 'Close study',
   exportTitle: 'Export images or video',
-  exportTitleDisabled: 'Export — open a series first',
+  exportTitleDisabled: 'Export — choose a series of images first',
   helpTitle: 'Open help',
   openCdDvd: 'Open CD/DVD',
   openDicomFile: 'Open DICOM file',
