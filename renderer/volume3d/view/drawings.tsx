@@ -84,7 +84,10 @@ function ArrowLine({ tip: [x, y], tail: [fromX, fromY], colour, width, headLengt
   )
 }
 
-/** An arrow that points at something behind other tissue, or at something that was cut away. Drawn like the others, it would seem to point at what one sees there. */
+/**
+ * An arrow that points at something behind other tissue, or at something that was cut away. Drawn like the others, it would seem to point at
+ * what one sees there. Nobody can turn a saved picture to see that it does not, so it is left out of that.
+ */
 const FAINT = 0.35
 
 /** Words are broken into lines as wide as the room beside their arrow, but no narrower than this. */
@@ -143,7 +146,7 @@ function ArrowWithText({ arrow: { id, text, isSelected }, style, tip, tail, line
   const anchor = x > tail[0] ? 'start' : x + width < tail[0] ? 'end' : 'middle'
   return (
     // The style sheet gives a selected arrow its other colour, which a saved picture therefore does not have.
-    <g color={color} className={isSelected ? styles.selected : undefined} style={{ '--selected': selected } as CSSProperties} opacity={isFaint ? FAINT : 1}>
+    <g color={color} className={isSelected ? styles.selected : undefined} style={{ '--selected': selected } as CSSProperties} opacity={isFaint ? FAINT : 1} {...(isFaint && { [SCREEN_ONLY]: true })}>
       {movedTo && text && areTextsShown && (
         <line x1={tail[0]} y1={tail[1]} x2={x + width / 2} y2={y + height / 2} stroke="currentColor" strokeOpacity={0.6} strokeDasharray="2 3" />
       )}
