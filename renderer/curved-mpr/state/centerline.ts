@@ -13,7 +13,7 @@ import { setMode } from './view-settings.ts'
 type Line = readonly Vector3[]
 
 /** A step of the undo history. */
-type Step = { readonly line: Line; readonly isStraightened: boolean }
+type Step = { readonly line: Line; readonly isStraightened: boolean; readonly position: number }
 
 type Curve = {
   readonly volume: CprVolume | null
@@ -66,7 +66,7 @@ export function beginCurve(volume: CprVolume): void {
   })
 }
 
-const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundle !== null })
+const stepOf = ({ line, bundle, position }: Curve): Step => ({ line, isStraightened: bundle !== null, position })
 
 /**
  * Every change of the line drops the images, for those on screen must never belong to another line than the one that is
@@ -140,7 +140,7 @@ function reverse(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
   isDragging = false
   const bundle = step.isStraightened ? straighten(before.volume, step.line) : null
   curve.setState({
-    line: step.line, bundle, position: clampCprSliceIndex(before.position, bundle?.polyline.length ?? 0),
+    line: step.line, bundle, position: clampCprSliceIndex(step.position, bundle?.polyline.length ?? 0),
     [from]: before[from].slice(0, -1), [to]: [...before[to], stepOf(before)],
   })
   // The other modes need images, and the line can be seen only while drawing.
