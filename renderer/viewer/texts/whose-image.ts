@@ -9,12 +9,13 @@ import { whenTaken, type ListedSeries } from '../state/listed-series.ts'
 
 type WhoseImage = { readonly isOtherPatient: boolean; readonly date?: string | undefined; readonly name?: string | undefined }
 
-/** The date of a study, or of one of its series, and the time where the patient has several studies of one day. */
+/** The date of a study, or of one of its series, and the time where that tells it from another study of the day. */
 export function studyDateAmong({ studies }: IndexPatient, study: IndexStudy, series?: IndexSeries): string | undefined {
   const { studyDate, studyTime } = series ? whenTaken(study, series) : study
   const date = formatDicomDate(studyDate)
-  const isAlone = studies.every((other) => other.studyInstanceUID === study.studyInstanceUID || other.studyDate !== studyDate)
-  return isAlone ? date : [date, formatDicomTime(studyTime, 'minute')].filter(Boolean).join(' ') || undefined
+  const time = formatDicomTime(studyTime, 'minute')
+  const isTold = studies.some((other) => other.studyDate === studyDate && formatDicomTime(other.studyTime, 'minute') !== time)
+  return isTold ? [date, time].filter(Boolean).join(' ') || undefined : date
 }
 
 /** Whether there are images of several studies or days, which cells could mix up. */
