@@ -1,3 +1,4 @@
+import { dot, minus } from '#shared/geometry/vectors.ts'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { cellView, followPictures, takePress } from '../../imaging/index.ts'
@@ -11,6 +12,9 @@ import { setAttribute } from './set-attribute.ts'
 
 /** The lines of the cross end this many px before the point, so that they do not hide it. */
 const GAP_RADIUS = 12
+
+/** Where the slice lies further from the point, as when a series does not reach it, the cross is faint: what it marks there is something else. */
+const NEAR_MM = 10
 
 type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
 
@@ -45,6 +49,9 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
       if (isCovered(cell.viewportId)) return
       const place = point && cell.placeOf(point)
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
+      const plane = cellView(cell.viewportId)?.plane()
+      const isNear = !point || !plane || Math.abs(dot(minus(point.position, plane.ipp), plane.normal)) <= NEAR_MM
+      setAttribute(path.current!, 'opacity', isNear ? '1' : '0.35')
     }
     draw()
     debugLog('3d-cursor', 'mounted', { slot: cell.slot })
