@@ -37,11 +37,11 @@ export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
   if (showsImages(cell)) for (const peer of peersOf(cell)) movePeer(peer, cell, { point })
 }
 
-/** Notes that the user has scrolled the cell to what it shows now. */
+/** Notes that the user has scrolled the cell to what it shows now. Whoever looks at it alone matches it with nothing, so an earlier match stays. */
 export function noteScroll(cell: Cell): void {
   const moves = movesOf(cell)
   moves.stand = standOf(cell)
-  moves.scroll = ++lastScroll
+  if (visibleCells().length > 1 || moves.scroll === 0) moves.scroll = ++lastScroll
 }
 
 /** Leads the other cells to what lies beside this one, which the user has scrolled. */

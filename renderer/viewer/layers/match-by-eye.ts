@@ -68,9 +68,11 @@ function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: num
 /** The rulers when the user links cells. `before` are those of the last time, which ended after the scroll `since`. */
 export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: number): readonly Ruler[] {
   const lastFirst = stands.toSorted((a, b) => b.scroll - a.scroll)
-  return lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
+  const laid = lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
     if (rulerFor(rulers, plane)) return rulers
     const alike = lastFirst.filter((other) => liesAlike(other.plane.normal, plane.normal)).map((stand, _, all) => asFound(stand, all))
     return [...rulers, layRuler(alike, rulerFor(before, plane), since)]
   }, [])
+  // What matches from another side is still known when the cells show that again.
+  return [...laid, ...before.filter(({ direction }) => !laid.some((ruler) => liesAlike(ruler.direction, direction)))]
 }
