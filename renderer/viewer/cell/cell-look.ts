@@ -229,8 +229,8 @@ export function createCellLook({ viewportId, state, candidates, isPhaseOfTime, i
       const { chosenWindow } = state.getState()
       const imageId = view?.imageId()
       // The user's own window has been on screen, maybe through many images, and the current one may need another than the first. MR
-      // images go back to the last window that came by itself.
-      const isKept = !imageId || look.storedWindow() !== undefined
+      // images go back to the last window that came by itself, unless that was another phase's.
+      const isKept = !imageId || (look.storedWindow() !== undefined && !chosenWindow?.isGuess)
       const first = isKept ? chosenWindow : chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId))
       state.setState({ chosenWindow: first })
       view?.present({ ...WHOLE_IMAGE, range: first?.range })
