@@ -72,3 +72,15 @@ export type Lesion = {
 }
 
 type SavedLesion = { readonly record: VolumeResultRecord; readonly drawing: LesionDrawing }
+
+export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
+  regions.size === 0 && !lines.a && !lines.b && !marks.first && !marks.last
+
+/**
+ * The method by which a lesion counts as measured. With outlines it is one of the two methods that make these,
+ * otherwise that of the diameters.
+ */
+export function methodOf({ drawing, kind }: Pick<Lesion, 'drawing' | 'kind'>): Method {
+  if (drawing.regions.size > 0) return kind === 'auto' ? 'auto' : 'slice'
+  return isEmpty(drawing) ? (kind ?? 'abc') : 'abc'
+}

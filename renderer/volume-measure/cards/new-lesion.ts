@@ -1,9 +1,8 @@
-import { activateLesion, addLesion, changedHand, changeLesion, chooseLesionMethod, newLesionId, type Method } from '../../lesions/index.ts'
+import { activateLesion, addLesion, changedHand, changeLesion, isEmpty, newLesionId, type Method } from '../../lesions/index.ts'
 import { measuredIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { ownColor } from '../results/own-color.ts'
 import { savedOf } from '../results/study-results.ts'
 import { defaultName, nameOf } from '../saving/build-record.ts'
-import { isEmpty } from '../saving/unsaved.ts'
 
 /**
  * Begins a new lesion. The others stay on the image. One that is still empty is taken, or the list would fill with these. Without a method,
@@ -17,7 +16,7 @@ export function beginNewLesion(cell: MeasuredCell, method: Method | null): void 
   const isTaken = (n: number) => names.includes(defaultName(n))
   const color = ownColor(id)
   cell.lesions.setState((now) => ({
-    ...changeLesion(empty ? activateLesion(now, id) : addLesion(now, id, isTaken), id, (lesion) => ({ ...chooseLesionMethod(lesion, method), color })),
+    ...changeLesion(empty ? activateLesion(now, id) : addLesion(now, id, isTaken), id, (lesion) => ({ ...lesion, method, kind: method, color })),
     hand: changedHand(now.hand, { pen: 'add', brush: 'add' }),
   }))
 }

@@ -4,7 +4,8 @@ import { showDrawingsOn } from '../../imaging/index.ts'
 import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredCell } from '../../../tests/measured-cell.ts'
 import { beginNewLesion } from '../cards/new-lesion.ts'
-import { activateLesion, activeLesion, addLesion, changeLesion, chooseLesionMethod, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
+import { activateLesion, activeLesion, addLesion, changeLesion, chooseLesionMethod, NOTHING_DRAWN, removeLesion, type Hand, type Method } from '../../lesions/index.ts'
+import { editLesion } from '../measured/edit-lesion.ts'
 import { stackIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { acceptGhosts, ghostOn } from './ghosts.ts'
 import { followHand } from './follow-hand.ts'
@@ -264,6 +265,22 @@ test('the pen stays in hand for the next lesion that is outlined slice by slice,
   // The one that is still empty is taken.
   beginNewLesion(cell, 'slice')
   expect(cell.lesions.getState().lesions.map(({ method }) => method)).toEqual(['slice', 'slice', 'slice'])
+})
+
+test('the method follows what undo brings back', () => {
+  beginNewLesion(cell, 'slice')
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  editLesion(cell, activeLesion(cell.lesions.getState()).id, () => NOTHING_DRAWN)
+  beginNewLesion(cell, 'abc')
+  take({ draws: 'a' })
+  drag([[10, 10], [50, 10]])
+  const method = () => activeLesion(cell.lesions.getState()).method
+  const steps = [undoDrawing, undoDrawing, redoDrawing, redoDrawing].map((step) => {
+    step()
+    return method()
+  })
+  expect(steps).toEqual(['abc', 'slice', 'slice', 'abc'])
 })
 
 test('an outline is drawn on no other lesion than the one it was begun for, nor while that is measured by diameters', () => {

@@ -1,8 +1,8 @@
 /** The lesions that the user would lose if he left something now. */
-import type { Lesion } from '../../lesions/index.ts'
+import { isEmpty, type Lesion } from '../../lesions/index.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../measured/measured-cell.ts'
 import { resultsOfStudy, savedOf } from '../results/study-results.ts'
-import { isEmpty, lesionsToLose, type LeaveScope } from '../saving/unsaved.ts'
+import { lesionsToLose, type LeaveScope } from '../saving/unsaved.ts'
 
 /** The cells that the user is about to leave, and whether this concerns all their lesions or only the active ones. */
 export type LeftCells = {

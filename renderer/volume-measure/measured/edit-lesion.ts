@@ -2,7 +2,7 @@
 import type { Region } from '../../../workers/lesions/region.ts'
 import { cellView } from '../../imaging/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
-import { changeLesion, NOTHING_DRAWN, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
+import { changeLesion, isEmpty, methodOf, NOTHING_DRAWN, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
 import { leadToChange } from './lead-to-change.ts'
 import type { MeasuredCell } from './measured-cell.ts'
 
@@ -24,10 +24,13 @@ function canTakeBack(cell: EditedCell, lesionId: string, savedThen: LesionDrawin
   return lesion !== undefined && (cell.tools.isLent() || lesion.saved?.drawing === savedThen)
 }
 
+/** Undo may bring back what was drawn by another method, whose tools the panel shows then. */
 function show(cell: EditedCell, lesionId: string, edit: Edit): void {
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
     const drawing = edit(lesion.drawing)
-    return drawing === lesion.drawing ? lesion : { ...lesion, drawing, isHidden: false }
+    if (drawing === lesion.drawing) return lesion
+    const kind = isEmpty(drawing) ? lesion.kind : methodOf({ drawing, kind: lesion.kind })
+    return { ...lesion, drawing, isHidden: false, kind, method: lesion.method && kind }
   }))
 }
 

@@ -1,10 +1,9 @@
 /** Applies the chosen method to the active lesion, or begins a new one. */
 import { reportUsage } from '../../analytics/index.ts'
 import { beginNewLesion } from '../cards/new-lesion.ts'
-import { activeLesion, changeLesion, chooseLesionMethod, type Lesion, type Method } from '../../lesions/index.ts'
+import { activeLesion, changeLesion, chooseLesionMethod, isEmpty, methodOf, type Lesion, type Method } from '../../lesions/index.ts'
 import { measuredSeriesOf, spacingIn, type MeasuredCell } from '../measured/measured-cell.ts'
 import { ownColor } from '../results/own-color.ts'
-import { isEmpty, methodOf } from '../saving/unsaved.ts'
 
 type MethodState = 'start' | 'continue' | 'startNew'
 

@@ -1,7 +1,7 @@
 /** Converts an unsaved lesion to a record that can be stored, and back. */
 import type { StoredOutline, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { quickOutlinesOf } from '../../../workers/lesions/drawing/stored-outlines.ts'
-import { changeLesion, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
+import { changeLesion, methodOf, NOTHING_DRAWN, type Lesion } from '../../lesions/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
@@ -10,7 +10,7 @@ import { drawingOfSaved, isSameDrawing, savedLines } from '../results/saved-draw
 import { namesImages } from '../results/saved-images.ts'
 import { putInList } from '../saving/open-saved.ts'
 import { wayToOpen } from '../saving/saved-rows.ts'
-import { methodOf, volumeOf } from '../saving/unsaved.ts'
+import { volumeOf } from '../saving/unsaved.ts'
 
 /**
  * The copy has the id under which the lesion would be saved, and the date of the saved version that the user has changed, if

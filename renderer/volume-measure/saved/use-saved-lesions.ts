@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { panelsOn } from '../../imaging/index.ts'
-import { isSavedShown, withSavedShown, type Lesion, type ShownSaved } from '../../lesions/index.ts'
+import { isEmpty, isSavedShown, withSavedShown, type Lesion, type ShownSaved } from '../../lesions/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { penIn } from '../draw/pen.ts'
 import { leaveLesions } from '../leaving/lesions-to-save.tsx'
@@ -12,7 +12,6 @@ import { useCellElement, useLesions, useMeasuredCell, useMeasuredSeries, useStac
 import { followSaved, openSaved } from '../saving/open-saved.ts'
 import { saves } from '../saving/save-lesions.ts'
 import { savedRowState, wayToOpen } from '../saving/saved-rows.ts'
-import { isEmpty } from '../saving/unsaved.ts'
 
 /** In narrower cells the list would cover the panel in which the lesion opens. */
 const ROOM_FOR_BOTH_PX = 650

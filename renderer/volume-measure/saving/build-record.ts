@@ -1,13 +1,13 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { i18n } from '../../ui/index.ts'
 import { lesionDiameters, lesionExtras } from '../body/lesion-extras.ts'
-import { lesionName, lesionSaveName, type Lesion } from '../../lesions/index.ts'
+import { lesionName, lesionSaveName, methodOf, type Lesion } from '../../lesions/index.ts'
 import { abcFiguresOf } from '../measured/lesion-figures.ts'
 import type { Measured } from '../measured/measured-cell.ts'
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
 import { savedLines, savedOutlines } from '../results/saved-drawing.ts'
-import { isSavedUnchanged, methodOf, volumeOf } from './unsaved.ts'
+import { isSavedUnchanged, volumeOf } from './unsaved.ts'
 
 export const defaultName = (n: number) => i18n.t('viewer:volumeMeasure.result.defaultName', { n })
 

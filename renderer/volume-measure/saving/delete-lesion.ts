@@ -1,10 +1,9 @@
 import { cellView } from '../../imaging/index.ts'
-import { NOTHING_DRAWN, putBackLesion, removeLesion, withSavedShown } from '../../lesions/index.ts'
+import { isEmpty, NOTHING_DRAWN, putBackLesion, removeLesion, withSavedShown } from '../../lesions/index.ts'
 import { allCells } from '../../session/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
 import { leadToChange } from '../measured/lead-to-change.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
-import { isEmpty } from './unsaved.ts'
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
 

@@ -1,10 +1,9 @@
 /** Tells whether a drawing still shows the lesion that was saved, or another one that the user has drawn instead. */
 import { spansOf, touch } from '../../../workers/lesions/drawing/spans.ts'
 import { FINE, type Region } from '../../../workers/lesions/region.ts'
-import type { LesionDrawing } from '../../lesions/index.ts'
+import { isEmpty, type LesionDrawing } from '../../lesions/index.ts'
 import { outlinedSlices } from '../measured/outlined-slices.ts'
 import type { Stack } from '../measured/stack.ts'
-import { isEmpty } from './unsaved.ts'
 
 /** What a lesion covers on a slice, in pixels. Where only diameters are known, that is the box around them. */
 type Part = { readonly slice: number; readonly left: number; readonly right: number; readonly top: number; readonly bottom: number; readonly region?: Region }

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { VolumeResultRecord, VolumeStoreError, VolumeStoreReply } from '#shared/lesions/volume-records.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../analytics/index.ts'
 import { cellView } from '../../imaging/index.ts'
-import { changeLesion, type Lesion } from '../../lesions/index.ts'
+import { changeLesion, methodOf, type Lesion } from '../../lesions/index.ts'
 import { wholeSeries } from '../../session/index.ts'
 import { measuredIn, type Measured, type MeasuredCell } from '../measured/measured-cell.ts'
 import { reportFailure } from '../measured/report-failure.ts'
@@ -13,7 +13,7 @@ import type { ResultsList } from '../results/results-list.ts'
 import { resultsOfStudy } from '../results/study-results.ts'
 import { nextWizard } from '../wizard/run/next-wizard.ts'
 import { buildLesionRecord, saveNameOf } from './build-record.ts'
-import { methodOf, newerVersion, whyNotSavable } from './unsaved.ts'
+import { newerVersion, whyNotSavable } from './unsaved.ts'
 
 type Saves = {
   /** The ids of the lesions that are being saved. */

@@ -1,9 +1,8 @@
 /** Tells whether a saved lesion can be shown or opened in the series that a cell shows. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { activeLesion, canAddLesion, type LesionList } from '../../lesions/index.ts'
+import { activeLesion, canAddLesion, isEmpty, type LesionList } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
 import { namesImages, imagesOfSaved } from '../results/saved-images.ts'
-import { isEmpty } from './unsaved.ts'
 
 export type SavedRowState = { readonly canShow: boolean; readonly why?: 'no_position' | 'not_loaded' | 'other_series' }
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
-import { initialLesionList, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
+import { initialLesionList, methodOf, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
 import { wayToOpen, savedRowState } from './saved-rows.ts'
-import { isSavedUnchanged, lesionsToLose, methodOf, unsavedLesions, volumeOf, whyNotSavable } from './unsaved.ts'
+import { isSavedUnchanged, lesionsToLose, unsavedLesions, volumeOf, whyNotSavable } from './unsaved.ts'
 
 const uids = ['1', '2', '3', '4', '5']
 const stack: Stack = {

@@ -1,21 +1,9 @@
 /** Tells which lesions have unsaved changes, and whether a lesion can be saved. */
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
-import { activeLesion, type ImageUid, type Lesion, type LesionDrawing, type LesionList, type Method } from '../../lesions/index.ts'
+import { activeLesion, isEmpty, methodOf, type ImageUid, type Lesion, type LesionDrawing, type LesionList } from '../../lesions/index.ts'
 import { abcFiguresOf, isInPixels, sliceVolumeOf } from '../measured/lesion-figures.ts'
 import { filledInSlices } from '../measured/slice-gaps.ts'
 import type { Stack } from '../measured/stack.ts'
-
-export const isEmpty = ({ regions, lines, marks }: LesionDrawing): boolean =>
-  regions.size === 0 && !lines.a && !lines.b && !marks.first && !marks.last
-
-/**
- * The method by which a lesion counts as measured. With outlines it is one of the two methods that make these,
- * otherwise that of the diameters.
- */
-export function methodOf({ drawing, kind }: Pick<Lesion, 'drawing' | 'kind'>): Method {
-  if (drawing.regions.size > 0) return kind === 'auto' ? 'auto' : 'slice'
-  return isEmpty(drawing) ? (kind ?? 'abc') : 'abc'
-}
 
 type Known = Pick<Lesion, 'interpolates'> & { readonly stack: Stack; readonly cm3: number | undefined }
 

@@ -1,9 +1,9 @@
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { i18n } from '../../ui/index.ts'
-import type { Lesion } from '../../lesions/index.ts'
+import { methodOf, type Lesion } from '../../lesions/index.ts'
 import type { Stack } from '../measured/stack.ts'
 import type { SaveError } from './save-lesions.ts'
-import { methodOf, whyNotSavable } from './unsaved.ts'
+import { whyNotSavable } from './unsaved.ts'
 
 /** Says why a lesion cannot be saved yet. Answers undefined if it can. */
 export function whyNotSavableText(lesion: Lesion, stack: Stack): string | undefined {
