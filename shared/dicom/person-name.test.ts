@@ -8,6 +8,8 @@ it.each([
   ['M?ller^Ay?e I??k', 'Müller^Ayşe Işık', true],
   ['M\u00c3\u00bcller^Eva', 'Müller^Eva', true],
   ['WEBER^INGRID', 'Weber^Ingrid^^Dr.', true],
+  ['WEBER^INGRID', 'Weber^Prof. Dr.med. Ingrid', true],
+  ['Weber^Pedro', 'Weber^Pe', false],
   ['Doe^Jane', 'Doe^John', false],
   ['CASE-1004', 'CASE-1006', false],
   ['Иванов^Иван^^Dr', 'Петров^Пётр^^Dr', false],

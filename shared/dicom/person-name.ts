@@ -13,14 +13,20 @@ export function lettersOfName(name = ''): string {
   return scripts.find(Boolean) ?? ''
 }
 
-/** Titles stand behind the names of a person, and only some hospitals write them. */
-const withoutTitles = (name = '') => name.split('=').map((script) => script.split('^', 3).join('^'))
+/**
+ * The name as a person bears it everywhere. Titles stand behind it, or with the first name where a form had no field for them, and only some
+ * hospitals write them.
+ */
+export function withoutTitles(name = ''): string {
+  const scripts = name.split('=').map((script) => script.split('^', 3).join('^'))
+  return scripts.join('=').replaceAll(/\b(?:prof|dr)\b\.?(?:\s*med\b\.?)?/gi, '')
+}
 
 /** Whether both can be the name of one person. Many discs lose the letters that English lacks, which are a minority. */
 export function canBeSameName(one?: string, other?: string): boolean {
-  const scripts = [one, other].map(withoutTitles)
-  const [letters, otherLetters] = scripts.map((names) => lettersOfName(names.join('=')))
-  const [left, right] = scripts.map(([first = '']) => first) as [string, string]
+  const names = [one, other].map(withoutTitles)
+  const [letters, otherLetters] = names.map(lettersOfName)
+  const [left, right] = names.map((name) => name.split('=', 1)[0]!) as [string, string]
   const [plain, otherPlain] = [left, right].map((name) => name.replaceAll(/[^a-z\d]+/gi, '').toUpperCase()) as [string, string]
   const isMostlyPlain = plain.length * 2 > Math.max(left.length, right.length)
   return (letters !== '' && letters === otherLetters) || (isMostlyPlain && plain === otherPlain)

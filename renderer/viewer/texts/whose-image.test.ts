@@ -27,6 +27,7 @@ test.each([
   ['the same woman since her wedding', [SPRING, { ...MORNING, patientName: 'Cole^Anna' }], false, { isOtherPatient: false, date: '01/09/2026' }],
   ['a tracer the day after', [{ ...SPRING, seriesInstanceUID: 'a' }, { ...SPRING, studyInstanceUID: '0', acquisitionDate: '20240313' }], false, { isOtherPatient: false, date: '13/03/2024' }],
   ['somebody else whose name and birthday were removed', [{ ...SPRING, patientName: 'Anonymized' }, { ...ELSEWHERE, patientName: 'ANONYMIZED' }], false, { isOtherPatient: true, date: '05/05/2025' }],
+  ['somebody born the same day of whom only family name and title are known', [{ ...SPRING, patientName: 'Bürg^^^Dr.' }, { ...ELSEWHERE, patientName: 'BUERG^^^PROF.' }], false, { isOtherPatient: true, date: '05/05/2025' }],
   ['a namesake', [SPRING, { ...ELSEWHERE, patientBirthDate: '19881201' }], false, { isOtherPatient: true, date: '05/05/2025' }],
   ['somebody else, with the name on the image', [SPRING, { ...ELSEWHERE, patientName: 'Bürg^Anne' }], true, { isOtherPatient: true, date: '05/05/2025' }],
   ['a report, which has no image to bear the name', [SPRING, { ...MORNING, kind: 'report' as const }], true, { isOtherPatient: false, date: '01/09/2026', name: 'Bürg Anna' }],

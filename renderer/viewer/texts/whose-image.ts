@@ -1,6 +1,6 @@
 /** Says to whom and to which day an image belongs, in cells that would otherwise look alike. */
 import { formatDicomDate, formatDicomTime } from '#shared/dicom/date-text.ts'
-import { canBeSameName, formatPersonName } from '#shared/dicom/person-name.ts'
+import { canBeSameName, formatPersonName, withoutTitles } from '#shared/dicom/person-name.ts'
 import { isUltrasound } from '#shared/images/modality.ts'
 import { remember } from '#shared/remember.ts'
 import type { DicomIndex, IndexPatient, IndexSeries, IndexStudy } from '#shared/studies/study-index.ts'
@@ -24,8 +24,8 @@ export const hasSeveralDates = remember(({ patients }: DicomIndex): boolean => {
   return others.length > 0 || new Set(study?.series.map((series) => whenTaken(study, series).studyDate)).size > 1
 })
 
-/** Programs that remove names write one word for everybody, such as "Anonymized". */
-const isNameOfSomebody = (name = '') => /\p{L}[\s^,]+\p{L}/u.test(name) && !/\banon/i.test(name)
+/** Programs that remove names write one word for everybody, such as "Anonymized". A family name alone is that of many. */
+const isNameOfSomebody = (name?: string) => /\p{L}[\s^,]+\p{L}/u.test(withoutTitles(name)) && !/\banon/i.test(name ?? '')
 
 /** Each hospital has its own ID for a person, and names are written in many ways and change. So two of the three details are enough. */
 function isOnePerson(one: ListedSeries, other: ListedSeries): boolean {
