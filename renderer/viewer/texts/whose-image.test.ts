@@ -22,6 +22,7 @@ test.each([
   ['another date', [SPRING, MORNING], false, { isOtherPatient: false, date: '01/09/2026' }],
   ['one of two studies of a day', [SPRING, MORNING, NOON], false, { isOtherPatient: false, date: '01/09/2026 12:00' }],
   ['one of two studies that began together', [MORNING, { ...MORNING }], false, { isOtherPatient: false, date: '01/09/2026' }],
+  ['a later series of the only study', [SPRING, { ...SPRING, studyInstanceUID: '0', studyTime: '1030' }], true, { isOtherPatient: false, date: '12/03/2024' }],
   ['another day of one study', [SPRING, { ...MORNING, studyInstanceUID: '0' }], false, { isOtherPatient: false, date: '01/09/2026' }],
   ['the same woman in another hospital', [SPRING, ELSEWHERE], false, { isOtherPatient: false, date: '05/05/2025' }],
   ['the same woman since her wedding', [SPRING, { ...MORNING, patientName: 'Cole^Anna' }], false, { isOtherPatient: false, date: '01/09/2026' }],

@@ -14,8 +14,9 @@ export function studyDateAmong({ studies }: IndexPatient, study: IndexStudy, ser
   const { studyDate, studyTime } = series ? whenTaken(study, series) : study
   const date = formatDicomDate(studyDate)
   const time = formatDicomTime(studyTime, 'minute')
-  const isTold = studies.some((other) => other.studyDate === studyDate && formatDicomTime(other.studyTime, 'minute') !== time)
-  return isTold ? [date, time].filter(Boolean).join(' ') || undefined : date
+  const others = studies.filter((other) => other.studyInstanceUID !== study.studyInstanceUID && other.studyDate === studyDate)
+  const isToldByTime = others.some(({ studyTime }) => formatDicomTime(studyTime, 'minute') !== time)
+  return isToldByTime ? [date, time].filter(Boolean).join(' ') || undefined : date
 }
 
 /** Whether there are images of several studies or days, which cells could mix up. */

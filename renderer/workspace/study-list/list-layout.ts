@@ -7,7 +7,7 @@ import type { KeyImage, KeyImages } from '../../session/index.ts'
 
 /** The heights of the list's rows, in px. The same numbers stand in `study-list.module.css`. */
 const PATIENT_HEIGHT = 44
-const STUDY_HEIGHT = 28
+const STUDY_HEIGHT = 42
 /** The headings that stay at the top of the view above a series. */
 const HEADINGS_HEIGHT = PATIENT_HEIGHT + STUDY_HEIGHT
 const SERIES_HEIGHT = 62

@@ -51,22 +51,19 @@ export const PatientItem = memo(function PatientItem({ patient, ...row }: RowPro
 
 type StudyItemProps = RowProps & {
   readonly study: IndexStudy
-  /** With the time, where the patient has several studies of one day. */
+  /** With the time, where that tells the study from another one of the day. */
   readonly date: string | undefined
 }
 
 export const StudyItem = memo(function StudyItem({ study, date = '—', ...row }: StudyItemProps) {
   const { t } = useTranslation()
-  const text = t('studyBrowser.studyRow', {
-    description: isolated(study.studyDescription || t('studyBrowser.studyDefault')),
-    modality: study.modality ?? '—',
-    date,
-  })
+  const description = study.studyDescription || t('studyBrowser.studyDefault')
   return (
     <div {...rowAttributes(2, row)} className={styles.study}>
       <ChevronRight aria-hidden />
-      <span {...tooltip(text)}>{text}</span>
+      <span>{`${date} · ${study.modality ?? '—'}`}</span>
       <small>{t('studyBrowser.seriesCount', { count: study.series.length })}</small>
+      <span {...tooltip(description)}>{description}</span>
     </div>
   )
 })

@@ -26,7 +26,6 @@ export const studyBrowser = {
   patientId: 'ID: {{id}}',
   born: 'Born {{date}}',
   studyDefault: 'Study',
-  studyRow: '{{date}} · {{modality}} · {{description}}',
   seriesCount_one: '{{count, number}} series',
   seriesCount_other: '{{count, number}} series',
   seriesDefault: 'Series',

@@ -26,7 +26,6 @@ export const studyBrowser = {
   patientId: 'Kimlik: {{id}}',
   born: 'Doğum: {{date}}',
   studyDefault: 'Tetkik',
-  studyRow: '{{date}} · {{modality}} · {{description}}',
   seriesCount_one: '{{count, number}} seri',
   seriesCount_other: '{{count, number}} seri',
   seriesDefault: 'Seri',
