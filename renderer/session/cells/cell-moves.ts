@@ -1,7 +1,7 @@
 /** Knows where each cell stands, and tells the scrolls of the user from the moves that were made for him. */
 import { remember } from '#shared/remember.ts'
 import { cellView } from '../../imaging/index.ts'
-import { linkedViews, momentOf, type Beside, type Cell, type Picture, type Place } from '../../viewer/index.ts'
+import { linkedViews, momentOf, type Beside, type Cell, type ListedSeries, type Picture, type Place } from '../../viewer/index.ts'
 
 /** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
 type Seen = { readonly picture: Picture; readonly surface: string }
@@ -32,14 +32,27 @@ type Moves = {
 /** The record lives as long as its cell. */
 export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, scroll: 0, underWay: 0 }))
 
+/** The space in which the positions of a series are measured. Where no series of a study names one, the study is a space of its own. */
+const spaceOfSeries = remember(({ study, series }: ListedSeries): string => {
+  for (const { instances } of [series, ...study.series]) {
+    const named = instances.find(({ frameOfReferenceUID }) => frameOfReferenceUID?.trim())
+    if (named) return named.frameOfReferenceUID!.trim()
+  }
+  return study.key
+})
+
+/** Linked cells belong to one examination if their positions are measured in one space. */
+export const spaceOf = ({ listed }: Cell): string => spaceOfSeries(listed.getState())
+
 /** Where the cell stands by what it shows. */
-export function standOf({ viewportId, loader }: Cell): Stand {
+export function standOf(cell: Cell): Stand {
+  const { viewportId, loader } = cell
   const view = cellView(viewportId)
   const [plane, middle] = [view?.plane(), view?.patientPointInMiddle()]
   // To look for films takes a while in a long series, which must not hold up whoever scrolls that alone.
   const moment = linkedViews.getState().linkedScroll ? momentOf(loader.state.getState().frames, view?.imageId()) : undefined
   return {
-    plane: plane && middle && { ipp: middle, normal: plane.normal, frameOfReference: view?.frameOfReference(), moment },
+    plane: plane && middle && { ipp: middle, normal: plane.normal, frameOfReference: spaceOf(cell), moment },
     slice: view?.isRebuilt === false ? view.slice().shown : undefined,
   }
 }
