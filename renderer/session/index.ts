@@ -8,7 +8,7 @@ export { activeCell, activeSeriesUID, allCells, applyLayoutPreset, grid, setActi
 export { followShownSeries } from './cells/shown-series.ts'
 export { followAutofill } from './cells/viewport-autofill.ts'
 export { followLinkedViews, setLink } from './linked/follow-linked-views.ts'
-export { linkedRulers } from './linked/move-peers.ts'
+export { areUnmatched, linkedRulers } from './linked/move-peers.ts'
 export { relationsOf } from './linked/series-relations.ts'
 export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared } from './open/change-source.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'

@@ -20,7 +20,7 @@ export {
 export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './state/linked-views.ts'
-export { hasUnmatched, nextPlace, placeBeside, rulerFor, scrolled, type Ruler } from './layers/linked-ruler.ts'
+export { isMatched, nextPlace, placeBeside, rulerFor, scrolled, type Ruler } from './layers/linked-ruler.ts'
 export { layRulers } from './layers/match-by-eye.ts'
 export { imageAtPlaceOf, momentOf } from './loading/frame-planes.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'

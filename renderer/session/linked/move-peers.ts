@@ -1,10 +1,11 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-ruler.ts` knows what lies beside what. */
 import { createStore } from 'zustand/vanilla'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
 import {
-  layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler,
+  isMatched, layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler,
 } from '../../viewer/index.ts'
-import { moveCell, movesOf, standOf } from '../cells/cell-moves.ts'
+import { moveCell, movesOf, spaceOf, standOf } from '../cells/cell-moves.ts'
 import { visibleCells } from '../cells/grid.ts'
 import { hasImagesLike, tierOf } from './series-relations.ts'
 
@@ -83,10 +84,18 @@ export function placeAmongPeers(cell: Cell): Place | undefined {
 export function noteLinked(): void {
   const stands = visibleCells().filter(showsImages).flatMap((cell) => {
     const { plane } = standOf(cell)
-    return plane ? [{ plane, modality: cell.listed.getState().series.modality, scroll: movesOf(cell).scroll, holds: cell.holds }] : []
+    const { seriesInstanceUID, modality } = cell.listed.getState().series
+    // What the user has matched with one phase is matched with all of them.
+    return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, scroll: movesOf(cell).scroll, holds: cell.holds }] : []
   })
   linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinkedAfter) }))
 }
+
+/** Whether examinations in view go together that the user has not brought to one level yet. */
+export const areUnmatched = (): boolean => linkedRulers.getState().rulers.some((ruler) => {
+  const spaces = new Set(visibleCells().filter((cell) => showsImages(cell) && hasImagesLike(cell, ruler.direction)).map(spaceOf))
+  return spaces.size > 1 && !isMatched(ruler, [...spaces])
+})
 
 export function noteUnlinked(): void {
   unlinkedAfter = lastScroll

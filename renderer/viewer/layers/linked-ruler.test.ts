@@ -62,7 +62,7 @@ function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly
     if (typeof step === 'string') {
       isLinked = step === 'link'
       const cells = series.map((frames, cell): Stand => ({
-        plane: planes[cell]!, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
+        plane: planes[cell]!, seriesUID: `${cell}`, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
       }))
       if (isLinked) rulers = layRulers(cells, rulers, since)
       else since = at
@@ -145,6 +145,16 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
   ['all cells by one series of each day that was matched anew', [ct, pet, ctBefore, petBefore],
     [[0, 31], [2, 33], 'link', [0, 32], 'unlink', [0, 51], [2, 21], 'link', [0, 61]], [61, 11, 25, 11]],
   ['cells by the old match after another series was looked through alone', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 2], 'link', [0, 66]], [66, 14, 27]],
+  ['all cells by one CT that was brought to another level, however far from a wrong match',
+    [ct, pet, ctBefore, petBefore], [[0, 31], [2, 33], 'link', [0, 32], 'unlink', [2, 13], 'link', [0, 42]], [42, 6, 17, 7]],
+  ['them by that CT also after one of the PETs was looked through',
+    [ct, pet, ctBefore, petBefore], [[0, 31], [2, 33], 'link', [0, 32], 'unlink', [2, 13], [1, 15], 'link', [0, 42]], [42, 6, 17, 7]],
+  ['them by that CT where the PETs, too, had only been looked through',
+    [ct, pet, ctBefore, petBefore], [[0, 31], [1, 2], [2, 41], [3, 14], 'link', [0, 32], 'unlink', [2, 13], 'link', [0, 42]], [42, 6, 17, 7]],
+  ['them by the CTs after a PET was looked through far away',
+    [ct, pet, ctBefore, petBefore], [[1, 1], [3, 1], [0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 1], 'link', [0, 66]], [66, 12, 27, 12]],
+  ['two CTs of each day by the one that was brought to another level after all had only been looked through',
+    [ct, stack, ctBefore, beforeYears], [[1, 3], [0, 31], [3, 9], [2, 33], 'link', [0, 32], 'unlink', [2, 13], 'link', [0, 42]], [42, 9, 17, 9]],
   ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
 ])('leads %s', (_, series, steps, shown) => {

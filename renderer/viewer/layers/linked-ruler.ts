@@ -12,15 +12,18 @@ export type Ruler = {
   readonly level: PlacedPlane
 }
 
-/** `isByChance` tells that nobody has brought the examination to the level of the others: it just stood beside them. */
-type Zero = { readonly height: number; readonly isByChance?: boolean }
+type Zero = {
+  readonly height: number
+  /** The series with which the user has brought the examination to the level of others. Absent if it just stood beside them. */
+  readonly by?: string
+}
 
 export const heightOf = ({ ipp }: PlacedPlane, direction: Vector3) => dot(ipp, direction)
 
 export const rulerFor = (rulers: readonly Ruler[], { normal }: PlacedPlane): Ruler | undefined => rulers.find(({ direction }) => liesAlike(direction, normal))
 
-/** Whether nobody has brought one of the examinations to the level of the others. */
-export const hasUnmatched = (rulers: readonly Ruler[]): boolean => rulers.some(({ zeros }) => [...zeros.values()].some(({ isByChance }) => isByChance))
+/** Whether the user has brought these examinations to one level. */
+export const isMatched = ({ zeros }: Ruler, spaces: readonly (string | undefined)[]): boolean => spaces.every((space) => zeros.get(space)?.by)
 
 /** The place beside the level that is nearest to this plane of another cell. Undefined if nobody knows what matches in its examination. */
 export function placeBeside({ direction, zeros, level }: Ruler, plane: PlacedPlane): PlacedPlane | undefined {
@@ -44,7 +47,7 @@ export function laidBeside(ruler: Ruler, plane: PlacedPlane): Ruler {
   const { direction, zeros, level } = ruler
   if (zeros.has(plane.frameOfReference) || !liesAlike(plane.normal, direction)) return ruler
   const height = heightOf(plane, direction) - heightOf(level, direction) + (zeros.get(level.frameOfReference)?.height ?? 0)
-  return { ...ruler, zeros: new Map([...zeros, [plane.frameOfReference, { height, isByChance: true }]]) }
+  return { ...ruler, zeros: new Map([...zeros, [plane.frameOfReference, { height }]]) }
 }
 
 /** The rulers after the user has scrolled a linked cell. `others` are the planes beside it. */

@@ -9,6 +9,7 @@ import { heightOf, laidBeside, rulerFor, type Ruler } from './linked-ruler.ts'
 export type Stand = {
   /** The plane through the middle of the view. */
   readonly plane: PlacedPlane
+  readonly seriesUID: string
   readonly modality?: string | undefined
   /** Which scroll of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not scrolled it yet. */
   readonly scroll: number
@@ -16,29 +17,56 @@ export type Stand = {
   readonly holds: (place: PlacedPlane) => boolean
 }
 
+/** Two series of different examinations, which the user may have brought to one level. */
+type Pair = {
+  readonly series: readonly [string, string]
+  /** How much higher that level lies in the second one. */
+  readonly height: number
+  /** The earlier and the later of the scrolls that brought the two there. They can have been matched only after both. */
+  readonly first: number
+  readonly last: number
+  readonly isOfOneKind: boolean
+  /** On CT and MR the eye finds a level, on a PET only about where it is. */
+  readonly isExact: boolean
+}
+
+function pairOf(one: Stand, other: Stand, direction: Vector3): Pair {
+  const isOfOneKind = one.modality === other.modality
+  return {
+    series: [one.seriesUID, other.seriesUID],
+    height: heightOf(other.plane, direction) - heightOf(one.plane, direction),
+    first: Math.min(one.scroll, other.scroll),
+    last: Math.max(one.scroll, other.scroll),
+    isOfOneKind,
+    isExact: isOfOneKind && !isUptake(one.modality),
+  }
+}
+
 /** How far a match can be wrong by sight: by a vertebra that was taken for its neighbour. */
 const CORRECTION_MM = 35
+const isNear = (one: Pair, other: Pair) => Math.abs(one.height - other.height) <= CORRECTION_MM
 
 /**
- * How much higher the level of one examination lies in another. The user has brought their series there by eye, so each pair of them says
- * it a little differently. What he did last counts, unless he did it with a PET, on which the eye finds a level only roughly, and a more
- * exact pair says nearly the same. Nobody matches a PET with a CT while there are two CTs. What was `known` still holds if he has done
- * nothing `since`, or has only looked elsewhere in one series while another pair stayed. NaN stands for what nobody knows.
+ * The pair that tells how two examinations match: the last one that the user has brought to one level. But nobody matches a PET with a CT
+ * while there are two CTs, and these say more exactly what two PETs say nearly as well.
  */
-function matchByEye(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, known: number, since: number): number {
-  const pairs = ours.flatMap((one) => theirs.map((other) => ({
-    last: Math.max(one.scroll, other.scroll),
-    first: Math.min(one.scroll, other.scroll),
-    height: heightOf(other.plane, direction) - heightOf(one.plane, direction),
-    isOfOneKind: one.modality === other.modality,
-    isExact: one.modality === other.modality && !isUptake(one.modality),
-  }))).filter(({ first }) => first > 0).toSorted((a, b) => b.last - a.last)
-  const [last] = pairs
-  if (!last) return known
-  const isFar = (one: number, other: number) => Math.abs(one - other) > CORRECTION_MM
-  const best = pairs.find((pair) => pair.isExact && !(last.isOfOneKind && isFar(pair.height, last.height))) ?? last
-  const hasLookedElsewhere = isFar(known, best.height) && best.first <= since && pairs.some((pair) => pair.last <= since)
-  return best.last <= since || hasLookedElsewhere ? known : best.height
+function tellingPair(pairs: readonly Pair[]): Pair | undefined {
+  const ofOneKind = pairs.filter(({ isOfOneKind }) => isOfOneKind)
+  const lastFirst = (ofOneKind.length > 0 ? ofOneKind : pairs).toSorted((a, b) => b.first - a.first || Number(b.isExact) - Number(a.isExact) || b.last - a.last)
+  const [last] = lastFirst
+  return lastFirst.find((pair) => pair.isExact && isNear(pair, last!)) ?? last
+}
+
+/**
+ * The pair by which the user has matched two examinations since the scroll `since`. Undefined if what he had matched `by` two series
+ * before still holds: he has left these where they were, and has at most looked at something far away in another one.
+ */
+function newMatch(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, by: readonly (string | undefined)[], since: number): Pair | undefined {
+  const pairs = ours.flatMap((one) => theirs.map((other) => pairOf(one, other, direction))).filter(({ first }) => first > 0)
+  const telling = tellingPair(pairs)
+  if (!telling || telling.last <= since) return undefined
+  const matched = pairs.find(({ series, last, isExact }) => isExact && last <= since && series.every((each) => by.includes(each)))
+  return matched && telling.first <= since && !isNear(telling, matched) ? undefined : telling
 }
 
 /** What he has found in thin slices stays found when a thick one around it comes up beside them. */
@@ -50,17 +78,19 @@ function asFound(stand: Stand, stands: readonly Stand[]): Stand {
 
 /** Lays a ruler beside cells that lie alike. It still knows examinations that are out of view now. */
 function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: number): Ruler {
-  const zeros = new Map(Array.from(before?.zeros ?? []).filter(([, { isByChance }]) => !isByChance))
-  const { plane: level } = alike.find(({ plane }) => zeros.has(plane.frameOfReference)) ?? alike[0]!
+  const known = new Map(Array.from(before?.zeros ?? []).filter(([, { by }]) => by))
+  const { plane: level } = alike.find(({ plane }) => known.has(plane.frameOfReference)) ?? alike[0]!
   const direction = before?.direction ?? level.normal
-  const start = zeros.get(level.frameOfReference)?.height ?? 0
-  zeros.set(level.frameOfReference, { height: start })
+  const start = known.get(level.frameOfReference)
+  // Nobody knows how examinations match that were matched apart from each other.
+  const zeros = new Map(start ? known : [])
   const standsOf = (exam: string | undefined) => alike.filter(({ plane }) => plane.frameOfReference === exam)
   for (const exam of new Set(alike.map(({ plane }) => plane.frameOfReference))) {
     if (exam === level.frameOfReference) continue
-    const known = (zeros.get(exam)?.height ?? NaN) - start
-    const height = start + matchByEye(standsOf(level.frameOfReference), standsOf(exam), direction, known, since)
-    if (!Number.isNaN(height)) zeros.set(exam, { height })
+    const match = newMatch(standsOf(level.frameOfReference), standsOf(exam), direction, [start?.by, known.get(exam)?.by], since)
+    if (!match) continue
+    const height = start?.height ?? 0
+    zeros.set(level.frameOfReference, { height, by: match.series[0] }).set(exam, { height: height + match.height, by: match.series[1] })
   }
   return alike.map(({ plane }) => plane).reduce(laidBeside, { direction, zeros, level })
 }

@@ -4,10 +4,10 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import {
-  followCells, grid, linkedRulers, relationsOf, scanSession, setLink, useGrid, visibleCells,
+  areUnmatched, followCells, grid, linkedRulers, relationsOf, scanSession, setLink, useGrid, visibleCells,
 } from '../../session/index.ts'
 import { endAll, IconButton } from '../../ui/index.ts'
-import { hasUnmatched, isScrollResting, linkedViews, visibleSlotCount, type LinkName } from '../../viewer/index.ts'
+import { isScrollResting, linkedViews, visibleSlotCount, type LinkName } from '../../viewer/index.ts'
 import styles from './layout-toolbar.module.css'
 
 type Link = {
@@ -28,7 +28,7 @@ const LINKS: readonly Link[] = [
 ]
 
 const followView = (listener: () => void) =>
-  endAll([grid.subscribe(listener), scanSession.subscribe(listener), followCells(({ reformat }) => reformat.state.subscribe(listener))])
+  endAll([grid.subscribe(listener), scanSession.subscribe(listener), linkedRulers.subscribe(listener), followCells(({ reformat }) => reformat.state.subscribe(listener))])
 
 /** Says how the images in view lie to each other. It is a single text, so that React can tell whether it has changed. Empty if that is not known. */
 function relationsInView(): string {
@@ -43,7 +43,7 @@ export function LinkButtons() {
   const views = useStore(linkedViews, useShallow(({ linkedScroll, referenceLines, cursor }) => ({ linkedScroll, referenceLines, cursor })))
   const hasSeveralCells = useGrid(({ layoutPreset }) => visibleSlotCount(layoutPreset) > 1)
   const relations = useSyncExternalStore(followView, relationsInView)
-  const isUnmatched = useStore(linkedRulers, ({ rulers }) => hasUnmatched(rulers))
+  const isUnmatched = useSyncExternalStore(followView, areUnmatched)
   if (!hasSeveralCells) return null
 
   const isHeldBack = (name: LinkName) => name === 'referenceLines' && views.cursor
