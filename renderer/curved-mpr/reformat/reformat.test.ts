@@ -76,6 +76,11 @@ it('shows both halves of a jaw from the same side', () => {
   expect([5, 35, 70].map((position) => lettersAt(jaw, position, 'crossSection'))).toEqual(['R L S I', 'A P S I', 'R L S I'])
 })
 
+it('does not mirror the cross-sections of a vessel that dips a little while it runs sideways', () => {
+  const vessel: readonly Vector3[] = [[5, 20, 2], [5, 20, 20], [20, 20, 18], [35, 20, 20], [35, 20, 38]]
+  expect([22, 28, 38, 44].map((position) => lettersAt(vessel, position, 'crossSection'))).toEqual(Array(4).fill('S I A P'))
+})
+
 it('names the ends of a strip after where the line ends, though it rises at the position', () => {
   const arch: readonly Vector3[] = [[20, 10, 20], [20, 15, 35], [20, 25, 35], [20, 25, 2]]
   for (const position of [5, 45]) expect(lettersAt(arch, position, 'coronal')).toBe('R L SA IP')

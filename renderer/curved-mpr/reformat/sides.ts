@@ -13,10 +13,11 @@ export type Mirroring = { readonly sideways: boolean; readonly upright: boolean 
 /**
  * Images are mirrored so that the patient's sides are where the reference views have them: his right or his front belongs on the
  * left. Along a jaw, the samples of a cross-section run towards his right in one half and towards his left in the other, and the
- * rows might stand on their heads.
+ * rows might stand on their heads. Where an upright vessel runs sideways, head and feet are on the left and the right, and a slight
+ * dip there must not mirror the image while the user goes along it.
  */
 export const mirroringOf = (view: CprView, { lateral, posterior: [, y, z] }: PlacedFrame): Mirroring => ({
-  sideways: view === 'coronal' || (view === 'crossSection' && lateral[0] + lateral[1] <= 0),
+  sideways: view === 'coronal' || (view === 'crossSection' && lateral[0] + lateral[1] <= Math.abs(lateral[2])),
   upright: view === 'crossSection' && z > y,
 })
 
