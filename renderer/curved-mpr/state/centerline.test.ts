@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import type { StripPoint } from '../reformat/layout.ts'
-import { addPoint, beginCurve, curve, deletePoint, endMove, generateCpr, movePoint, setPosition, undoLine } from './centerline.ts'
+import { addPoint, beginCurve, clearCenterline, curve, deletePoint, endMove, generateCpr, movePoint, redoLine, setPosition, undoLine } from './centerline.ts'
 import { addEnd, lengths, redoInCurvedMpr, undoInCurvedMpr } from './lengths.ts'
 import { setMode } from './view-settings.ts'
 
@@ -21,6 +21,29 @@ it('keeps the strips when a point is dragged across the other one', () => {
   endMove()
   const { bundle, position } = curve.getState()
   expect([bundle?.polyline.length, position]).toEqual([9, 5])
+})
+
+it('stays at the place that the user went to, whatever happens to the line, unless that leads elsewhere', () => {
+  beginVolume(80)
+  for (const z of [10, 40, 70]) addPoint([1, 1, z])
+  generateCpr()
+  const height = () => curve.getState().bundle?.polyline[curve.getState().position]?.[2]
+  const goTo = (z: number) => setPosition(curve.getState().bundle!.polyline.findIndex((point) => point[2] === z))
+  const after = (...acts: readonly (() => void)[]) => {
+    for (const act of acts) act()
+    return height()
+  }
+  expect(height()).toBe(40)
+  goTo(60)
+  expect(after(() => deletePoint(1), generateCpr)).toBe(60)
+  expect(after(undoLine)).toBe(60)
+  // The line grows at its beginning, from where positions are counted.
+  expect(after(() => movePoint(0, [1, 1, 0]), endMove)).toBe(60)
+  goTo(30)
+  expect([after(undoLine), after(redoLine)]).toEqual([30, 30])
+  clearCenterline()
+  for (const z of [60, 70, 78]) addPoint([1, 1, z])
+  expect(after(generateCpr)).toBe(69)
 })
 
 it('keeps the line when more images of its series are found, and straightens them too', () => {

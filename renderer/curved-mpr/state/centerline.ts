@@ -1,6 +1,6 @@
 /** The centre line that the user draws, the images that are made from it, and its undo history. */
 import { createStore } from 'zustand/vanilla'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { distanceBetween, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointFrom } from '#shared/geometry/volume-grid.ts'
 import { assistCenterlineFromSeeds } from '../line/assisted-line.ts'
 import { insertPointAlongPolyline } from '../line/insert-point.ts'
@@ -13,7 +13,7 @@ import { setMode } from './view-settings.ts'
 type Line = readonly Vector3[]
 
 /** A step of the undo history. */
-type Step = { readonly line: Line; readonly isStraightened: boolean; readonly position: number }
+type Step = { readonly line: Line; readonly isStraightened: boolean }
 
 type Curve = {
   readonly volume: CprVolume | null
@@ -22,14 +22,34 @@ type Curve = {
   readonly bundle: CprBundle | null
   /** An index into the bundle's polyline. The strips are marked there, and the cross-section is taken there. */
   readonly position: number
+  /** Where in the patient the user last went along a line. He stays there when the line is changed, and when that is taken back. */
+  readonly seen: Vector3 | null
   readonly undo: readonly Step[]
   readonly redo: readonly Step[]
 }
 
-export const curve = createStore<Curve>(() => ({ volume: null, line: [], bundle: null, position: 0, undo: [], redo: [] }))
+export const curve = createStore<Curve>(() => ({ volume: null, line: [], bundle: null, position: 0, seen: null, undo: [], redo: [] }))
 
 /** Whether the user has drawn a line that he would miss. A single point, or a line that one press has suggested, is soon there again. */
 export const isLineDrawn = ({ line, undo }: Pick<Curve, 'line' | 'undo'>): boolean => line.length > 1 && undo.length > 1
+
+const nearestTo = (place: Vector3, { polyline }: CprBundle): number =>
+  polyline.reduce((best, point, index) => (distanceBetween(point, place) < distanceBetween(polyline[best]!, place) ? index : best), 0)
+
+/** A line that passes further away than this from the place that was seen leads along something else. */
+const SAME_COURSE_MM = 20
+
+/** The images of another line begin at the place that was seen last, or in the middle if the line does not lead past it. */
+function begun(bundle: CprBundle | null, seen: Vector3 | null): Pick<Curve, 'bundle' | 'position' | 'seen'> {
+  if (!bundle) return { bundle, position: 0, seen }
+  const { polyline } = bundle
+  if (seen) {
+    const position = nearestTo(seen, bundle)
+    if (distanceBetween(polyline[position]!, seen) <= SAME_COURSE_MM) return { bundle, position, seen }
+  }
+  const middle = Math.floor(polyline.length / 2)
+  return { bundle, position: middle, seen: polyline[middle]! }
+}
 
 /** How much of a frame the strips may take while a point is dragged. Drawing the views needs the rest. */
 const DRAG_BUDGET_MS = 8
@@ -66,7 +86,7 @@ export function beginCurve(volume: CprVolume): void {
   })
 }
 
-const stepOf = ({ line, bundle, position }: Curve): Step => ({ line, isStraightened: bundle !== null, position })
+const stepOf = ({ line, bundle }: Curve): Step => ({ line, isStraightened: bundle !== null })
 
 /**
  * Every change of the line drops the images, for those on screen must never belong to another line than the one that is
@@ -108,7 +128,9 @@ export function movePoint(index: number, point: Vector3): void {
   const bundle = isStraightened ? straighten(before.volume, line, DRAG_BUDGET_MS) : null
   const history = isDragging ? {} : { undo: [...before.undo, stepOf(before)], redo: [] }
   isDragging = true
-  curve.setState({ line, bundle, position: bundle ? clampCprSliceIndex(before.position, bundle.polyline.length) : before.position, ...history })
+  // Positions are counted from the first point. When that is moved, they all are.
+  const position = bundle && before.seen && index === 0 ? nearestTo(before.seen, bundle) : before.position
+  curve.setState({ line, bundle, position: bundle ? clampCprSliceIndex(position, bundle.polyline.length) : position, ...history })
 }
 
 /** Makes the strips once more at full quality, for they may be coarse while a point is dragged. */
@@ -118,19 +140,19 @@ export function endMove(): void {
   isDragging = false
 }
 
-/** Makes the images of the current line and shows the middle of it. */
+/** Makes the images of the current line, and begins to go along it. */
 export function generateCpr(): void {
-  const { volume, line } = curve.getState()
+  const { volume, line, seen } = curve.getState()
   if (!volume || line.length < 2) return
   const bundle = straighten(volume, line)
-  curve.setState({ bundle, position: bundle ? Math.floor(bundle.polyline.length / 2) : 0 })
+  curve.setState(begun(bundle, seen))
   if (bundle) setMode('scrub', true)
 }
 
 export function setPosition(position: number): void {
   const { bundle, position: before } = curve.getState()
   const next = clampCprSliceIndex(position, bundle?.polyline.length ?? 0)
-  if (next !== before) curve.setState({ position: next })
+  if (next !== before) curve.setState({ position: next, seen: bundle?.polyline[next] ?? null })
 }
 
 function reverse(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
@@ -140,7 +162,7 @@ function reverse(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
   isDragging = false
   const bundle = step.isStraightened ? straighten(before.volume, step.line) : null
   curve.setState({
-    line: step.line, bundle, position: clampCprSliceIndex(step.position, bundle?.polyline.length ?? 0),
+    line: step.line, ...begun(bundle, before.seen),
     [from]: before[from].slice(0, -1), [to]: [...before[to], stepOf(before)],
   })
   // The other modes need images, and the line can be seen only while drawing.
