@@ -8,10 +8,10 @@ import { hasBox } from '../wizard/run/next-wizard.ts'
 import styles from './panel.module.css'
 
 const AUTO_STEPS = { 1: 'seed.title', 2: 'range.title', 3: 'box.stepTitle', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
-const AUTO_BUSY = { picking: 'seed.waiting', drawingBox: 'box.drawing', growing: 'grow.title' } as const
+const AUTO_BUSY = { picking: 'seed.waiting', drawingBox: 'box.drawRequired', growing: 'grow.title' } as const
 
 /**
- * What the user does next, in one line. In a small cell it is all that stays of the panel while the pointer is on the image. It asks for
+ * What the user does next, in one line. It and the title are all that stays of the panel while that is folded. It asks for
  * something there only once the button for that has been pressed, since nothing would come of it before.
  */
 export function NextStep({ method }: { readonly method: Method }) {
