@@ -32,10 +32,11 @@ export function FloatingPanel({ cell, method, offset, onMove, onBack, onClose, c
   const body = useRef<HTMLDivElement>(null)
   useKeyboardFocus(panel)
   const isAsked = useSteppingAside(panel, cell)
-  // A newly chosen method is shown from its top.
+  const work = useLesions(({ activeId }) => method && `${method} ${activeId}`)
+  // A newly chosen method is shown from its top, and so is the next lesion.
   useLayoutEffect(() => {
-    if (method) body.current!.scrollTo(0, 0)
-  }, [method])
+    if (work) body.current!.scrollTo(0, 0)
+  }, [work])
   const goBack = () => {
     // The choice of methods is shown from its top, too.
     body.current!.scrollTo(0, 0)

@@ -4,7 +4,6 @@ import { activeLesion, type Method, type WizardStep } from '../../lesions/index.
 import { tooltip } from '../../ui/index.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, usePen } from '../measured/use-measured-cell.ts'
 import { useIsSaved } from '../saving/use-results.ts'
-import { hasBox } from '../wizard/run/next-wizard.ts'
 import styles from './panel.module.css'
 
 const AUTO_STEPS = { 1: 'seed.title', 2: 'range.title', 3: 'box.stepTitle', 4: 'grow.button', 5: 'correct.title' } as const satisfies Record<WizardStep, string>
@@ -35,13 +34,20 @@ function useAbcStep(): string {
 }
 
 function useSliceStep(): string {
-  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.slice' })
-  return t(usePen() === 'outline' ? 'waiting' : 'pickTool')
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
+  const pen = usePen()
+  const isSaved = useIsSaved()
+  if (pen === 'outline') return t('slice.waiting')
+  return t(isSaved ? 'result.nameSaved' : 'slice.pickTool')
 }
 
 function useAutoStep(): string {
-  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
+  const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure' })
   const wizard = useLesions((list) => activeLesion(list).wizard)
-  if (wizard?.step === 3 && hasBox(wizard)) return t('range.continue')
-  return t(wizard?.busy ? AUTO_BUSY[wizard.busy] : AUTO_STEPS[wizard?.step ?? 1])
+  const pen = usePen()
+  const isSaved = useIsSaved()
+  const { step = 1, busy } = wizard ?? {}
+  if (busy) return t(`auto.${AUTO_BUSY[busy]}`)
+  if (step === 3 && wizard?.box) return t('auto.range.continue')
+  return step === 5 && isSaved && !pen ? t('result.nameSaved') : t(`auto.${AUTO_STEPS[step]}`)
 }
