@@ -1,5 +1,5 @@
 import { FIRST_HAND, type Hand } from './hand.ts'
-import { initialLesionList, type LesionList } from './lesion-list.ts'
+import { activeLesion, initialLesionList, type LesionList } from './lesion-list.ts'
 import { NOTHING_DRAWN } from './lesion.ts'
 import { NONE_SHOWN, type ShownSaved } from './shown-saved.ts'
 
@@ -12,6 +12,12 @@ export type CellLesions = LesionList & {
 
 /** The lesions of a cell in which nothing is drawn yet. */
 export const newCellLesions = (viewportId: string): CellLesions => ({ ...initialLesionList(viewportId), hand: FIRST_HAND, shownSaved: NONE_SHOWN })
+
+/** What the pen draws next. Whoever has taken back the first diameter begins with it anew. */
+export function drawsNext({ hand: { draws }, ...list }: CellLesions): Hand['draws'] {
+  const { lines } = activeLesion(list).drawing
+  return draws === 'b' && !lines.a && !lines.b ? 'a' : draws
+}
 
 /**
  * The lesions that are to grow from a seed and have not yet. While the user looks at another phase or series, they wait with all that he

@@ -2,7 +2,7 @@
  * Lesions and what is drawn of them, as plain values and functions that change these. All work on them is done by
  * `volume-measure`.
  */
-export { newCellLesions, waitingLesions, type CellLesions } from './cell-lesions.ts'
+export { drawsNext, newCellLesions, waitingLesions, type CellLesions } from './cell-lesions.ts'
 export {
   BRUSH_SIZE_MAX_MM, BRUSH_SIZE_MIN_MM, BRUSH_SIZE_STEP_MM, changedHand, type Hand, type OutlineMode,
 } from './hand.ts'

@@ -15,7 +15,8 @@ it.each<[expected: string, Situation]>([
   ['volumeMeasure.auto.box.drawing', { busy: 'drawingBox' }],
   ['volumeMeasure.slice.toolTip.pen', { tool: 'lesion' }],
   ['volumeMeasure.auto.correct.brushErase', { tool: 'lesion', hand: { mode: 'brush', brush: 'take' } }],
-  ['volumeMeasure.abc.b.draw', { tool: 'lesion', hand: { draws: 'b' } }],
+  // The first diameter was taken back.
+  ['volumeMeasure.abc.a.draw', { tool: 'lesion', hand: { draws: 'b' } }],
   ['layout.linked3DCursorOnTitle', { picksPoint: true }],
 ])('says %s for %j', (expected, { tool: activeTool = 'scroll', busy = null, hand, picksPoint = false }) => {
   const empty = newCellLesions('cell')

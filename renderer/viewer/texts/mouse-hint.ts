@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next'
-import { activeLesion, type CellLesions } from '../../lesions/index.ts'
+import { activeLesion, drawsNext, type CellLesions } from '../../lesions/index.ts'
 import { toolHint, type ToolId } from '../../tools/index.ts'
 
 type Mouse = {
@@ -12,7 +12,8 @@ type Mouse = {
 /** One line that says what the mouse does on the image. While somebody sets a seed or draws a lesion, that is not what the chosen tool does. */
 export function mouseHint({ activeTool, lesions, picksPoint }: Mouse, t: TFunction<'viewer'>): string {
   const busy = activeLesion(lesions).wizard?.busy
-  const { draws, mode, ...changes } = lesions.hand
+  const draws = drawsNext(lesions)
+  const { mode, ...changes } = lesions.hand
   if (picksPoint) return t('layout.linked3DCursorOnTitle')
   if (busy === 'picking') return t('volumeMeasure.auto.seed.waiting')
   if (busy === 'drawingBox') return t('volumeMeasure.auto.box.drawing')

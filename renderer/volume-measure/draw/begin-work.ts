@@ -29,11 +29,10 @@ type Press = {
 /** Begins what a press on the image draws. Answers undefined if it draws nothing. */
 export function beginWork(cell: MeasuredCell, press: Press): Work | undefined {
   const { place, taken, time, change, redraw } = press
-  const { hand: { mode, brushMm }, ...list } = cell.lesions.getState()
-  const pen = penIn(cell)
+  const list = cell.lesions.getState()
+  const { mode, brushMm } = list.hand
   const { id, color, drawing: { lines } } = activeLesion(list)
-  // Whoever has taken back the first diameter begins with it anew.
-  const draws = pen === 'b' && !lines.a && !lines.b ? 'a' : pen
+  const draws = penIn(cell)
   const target: Target = { cell, lesionId: id, color }
   if (draws === 'a' || draws === 'b') {
     // Many people correct the ends of one diameter before they draw the other.

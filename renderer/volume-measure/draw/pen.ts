@@ -1,5 +1,5 @@
 /** The pen is what the user draws lesions with. He has it in hand as long as the lesion tool is the tool of the cell. */
-import { activateLesion, changedHand, type Hand } from '../../lesions/index.ts'
+import { activateLesion, changedHand, drawsNext, type Hand } from '../../lesions/index.ts'
 import { DEFAULT_TOOL } from '../../tools/index.ts'
 import type { MeasuredCell } from '../measured/measured-cell.ts'
 
@@ -7,7 +7,7 @@ type CellWithPen = Pick<MeasuredCell, 'lesions' | 'tools'>
 
 /** What the pen draws, or null if the user has another tool in hand. */
 export const penIn = ({ lesions, tools }: CellWithPen): Hand['draws'] | null =>
-  tools.activeTool.getState() === 'lesion' ? lesions.getState().hand.draws : null
+  tools.activeTool.getState() === 'lesion' ? drawsNext(lesions.getState()) : null
 
 export const changeHand = ({ lesions }: Pick<CellWithPen, 'lesions'>, change: Partial<Hand>): void =>
   lesions.setState(({ hand }) => ({ hand: changedHand(hand, change) }))

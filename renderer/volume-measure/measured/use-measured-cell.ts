@@ -1,7 +1,7 @@
 /** Gives components in the panel access to the cell in which lesions are measured. */
 import { createContext, use, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { activeLesion, type CellLesions, type Hand, type ImageUid, type Lesion } from '../../lesions/index.ts'
+import { activeLesion, drawsNext, type CellLesions, type Hand, type ImageUid, type Lesion } from '../../lesions/index.ts'
 import { isWholeSeries, useScanSession } from '../../session/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { measuredSeriesOf, spacingIn, unshowableOf, type Measured, type MeasuredSeries } from './measured-cell.ts'
@@ -53,7 +53,7 @@ export const useMeasured = (): Measured => ({ ...useLesions((lesions) => lesions
 /** What the left mouse button draws, or null if the lesion tool is not chosen. */
 export function usePen(): Hand['draws'] | null {
   const isInHand = useStore(useMeasuredCell().tools.activeTool) === 'lesion'
-  const draws = useLesions(({ hand }) => hand.draws)
+  const draws = useLesions(drawsNext)
   return isInHand ? draws : null
 }
 
