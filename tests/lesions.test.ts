@@ -410,6 +410,11 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await saved.getByRole('button', { name: /^Lesion 1/ }).waitFor()
   await shows('Manual: 5 slices')
   expect(await panel().getByRole('button', { name: 'Save result' }).count()).toBe(0)
+  // It comes back to its place.
+  for (let press = 0; press < 2; press++) await saved.getByRole('button', { name: 'Delete', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Saved 1' }).waitFor()
+  await page.keyboard.press('Control+z')
+  await saved.getByRole('listitem').first().getByText('Cyst on the left').waitFor()
 })
 
 const otherWindow = async () => {

@@ -28,6 +28,8 @@ export type ResultsList = {
   rename(id: string, name: string): Promise<VolumeStoreReply>
   remove(id: string): Promise<VolumeStoreReply>
   removeAll(): Promise<VolumeStoreReply>
+  /** Answers what brings these lesions back once they are deleted. The file gets those again that it has now, also if nothing new may be stored. */
+  keep(records: readonly VolumeResultRecord[]): () => Promise<VolumeStoreReply>
   /** Chooses whether lesions are stored in the file. Those that are only on screen so far are written first. */
   setRemember(remember: boolean): Promise<VolumeStoreReply>
 }
@@ -109,6 +111,17 @@ export function createResultsList(study: string, host: Host): ResultsList {
     async removeAll() {
       held = []
       return file.write({ type: 'forgetAll' })
+    },
+    keep(records) {
+      const onScreenOnly = records.filter(({ id }) => isHeld(id))
+      return async () => {
+        const { remember, results } = state.getState()
+        // Another window may have saved some of them again.
+        const missing = records.filter(({ id }) => results.every((each) => each.id !== id))
+        const stored = missing.filter((record) => remember || !onScreenOnly.includes(record))
+        held = withHeld(held, missing.filter((record) => !stored.includes(record)), [])
+        return stored.length > 0 ? file.write({ type: 'upsertMany', records: stored }) : answerAtOnce()
+      }
     },
     async setRemember(remember) {
       const reply = remember ? await writeHeld(() => true) : undefined

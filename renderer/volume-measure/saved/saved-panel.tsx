@@ -1,6 +1,7 @@
 import { Box, Eye, EyeOff, Pencil, Trash2, X } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { compareTexts } from '#shared/images/record-order.ts'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { IconButton, Notice, tooltip, useEscape } from '../../ui/index.ts'
 import { DeleteQuestion } from '../cards/delete-question.tsx'
@@ -31,7 +32,9 @@ export function SavedLesionsPanel({ isVisible, onToggle, onShowAll, onEdit, onSh
   const [asked, setAsked] = useState<string>()
   const [isAskingAll, setAskingAll] = useState(false)
   useEscape(true, onClose)
-  const rows = results.map((record) => ({ record, state: savedRowState(record, series.seriesInstanceUID, stack) }))
+  // The file has those last that undo has brought back.
+  const ordered = results.toSorted((one, other) => compareTexts(one.createdAt, other.createdAt))
+  const rows = ordered.map((record) => ({ record, state: savedRowState(record, series.seriesInstanceUID, stack) }))
   const canShowAny = rows.some(({ state }) => state.canShow)
   const has3d = rows.some(({ record, state }) => state.canShow && record.outlines.length > 0)
   const areAllVisible = canShowAny && rows.every(({ record, state }) => !state.canShow || isVisible(record))
@@ -54,7 +57,7 @@ export function SavedLesionsPanel({ isVisible, onToggle, onShowAll, onEdit, onSh
             onDelete={() => {
               setAskingAll(false)
               onShowAll(false)
-              void deleteAllSaved(series)
+              deleteAllSaved(series)
             }}
             onKeep={() => setAskingAll(false)}
           />
@@ -71,7 +74,7 @@ export function SavedLesionsPanel({ isVisible, onToggle, onShowAll, onEdit, onSh
               <DeleteQuestion
                 onDelete={() => {
                   setAsked(undefined)
-                  void deleteSaved(series, record)
+                  deleteSaved(series, record)
                 }}
                 onKeep={() => setAsked(undefined)}
               />

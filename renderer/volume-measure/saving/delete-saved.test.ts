@@ -1,47 +1,67 @@
 import { expect, test, vi } from 'vitest'
-import { image, installHost } from '../../../tests/host-stub.ts'
+import { image, installHost, settle } from '../../../tests/host-stub.ts'
 import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
+import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
+import { showDrawingsOn } from '../../imaging/index.ts'
 import { NOTHING_DRAWN } from '../../lesions/index.ts'
 import { allCells, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
+import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredSeriesOf } from '../measured/measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
 import { deleteSaved } from './delete-saved.ts'
 
+vi.mock('../../imaging/index.ts', async (load) => ({ ...(await load<object>()), cellView: () => ({ imageIds: () => ['image'] }) }))
+showDrawingsOn('image')
+
 const record = savedLesion('a', 'Lesion 1')
 
-test('a saved lesion that could not be deleted stays on its image', async () => {
+/** The cells of a study in which the record is open, and the file that the host keeps. */
+async function openIn(study: string, series: readonly string[], isReadOnly = false) {
+  let file: StudyResults = { remember: true, results: [record] }
   installHost({ volumeMeasure: {
-    load: async () => ({ remember: true, results: [record], notice: null }),
-    apply: async () => ({ ok: false, code: 'write_failed' }),
+    load: async () => ({ ...file, notice: null }),
+    async apply(_study, op) {
+      if (isReadOnly) return { ok: false, code: 'write_failed' }
+      file = applyVolumeOp(file, op)!
+      return { ok: true, ...file }
+    },
   } })
-  scanSession.setState({ index: buildDicomIndex([image('refused', 1, { studyInstanceUID: 'refused' })]) })
-  fillSlots(['refused'])
-  const [{ lesions, listed }] = allCells() as [ReturnType<typeof allCells>[number]]
+  scanSession.setState({ index: buildDicomIndex(series.map((each) => image(each, 1, { studyInstanceUID: study }))) })
+  fillSlots(series)
+  const cells = allCells().filter(({ seriesUID }) => series.includes(seriesUID))
+  const measured = measuredSeriesOf(cells[0]!.listed.getState())
   const drawing = { ...NOTHING_DRAWN, marks: { first: '1' } }
-  const saved = { record, drawing }
-  lesions.setState(({ lesions: [lesion] }) => ({ lesions: [{ ...lesion!, drawing, saved }] }))
-  await deleteSaved(measuredSeriesOf(listed.getState()), record)
-  expect(lesions.getState().lesions[0]).toMatchObject({ drawing, saved })
+  for (const { lesions } of cells) {
+    lesions.setState(({ lesions: [lesion] }) => ({ lesions: [{ ...lesion!, recordId: record.id, drawing, saved: { record, drawing } }] }))
+  }
+  await vi.waitFor(() => expect(savedOf(measured)).toEqual([record]))
+  return { measured, stored: () => file.results, open: () => cells.map(({ lesions }) => lesions.getState().lesions[0]!) }
+}
+
+test('a saved lesion that could not be deleted stays on its image', async () => {
+  const { measured, open } = await openIn('refused', ['refused'], true)
+  const before = open()
+  deleteSaved(measured, record)
+  await settle()
+  expect(open()).toEqual(before)
 })
 
-test('a saved lesion that is open in two cells leaves lesions that are saved apart once it is deleted', async () => {
-  installHost({ volumeMeasure: {
-    load: async () => ({ remember: true, results: [record], notice: null }),
-    apply: async () => ({ ok: true, remember: true, results: [] }),
-  } })
-  scanSession.setState({ index: buildDicomIndex([image('left'), image('right')]) })
-  fillSlots(['left', 'right'])
-  const cells = allCells()
-  const series = measuredSeriesOf(cells[0]!.listed.getState())
-  for (const { lesions } of cells) {
-    lesions.setState(({ lesions: [lesion] }) => ({
-      lesions: [lesion!, { ...lesion!, id: 'open', recordId: record.id, saved: { record, drawing: NOTHING_DRAWN } }],
-    }))
+test('a deleted lesion leaves lesions that are saved apart in two cells, and undo brings it back to both', async () => {
+  const { measured, stored, open } = await openIn('two', ['left', 'right'])
+  const before = open()
+  deleteSaved(measured, record)
+  for (let times = 0; times < 2; times++) {
+    await settle()
+    expect([stored(), new Set([record.id, ...open().map(({ recordId }) => recordId)]).size]).toEqual([[], 3])
+    undoDrawing()
+    await settle()
+    expect([stored(), open()]).toEqual([[record], before])
+    redoDrawing()
   }
-  await vi.waitFor(() => expect(savedOf(series)).toEqual([record]))
-  await deleteSaved(series, record)
-  const ids = cells.flatMap(({ lesions }) => lesions.getState().lesions.map(({ recordId }) => recordId))
-  expect(new Set(ids).size).toBe(4)
+  // The file is not written yet.
+  undoDrawing()
+  await settle()
+  expect([stored(), open()]).toEqual([[record], before])
 })

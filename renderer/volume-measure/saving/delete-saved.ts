@@ -8,7 +8,8 @@ import { recordOwnStep } from '../../tools/index.ts'
 import type { Cell } from '../../viewer/index.ts'
 import { leadToChange } from '../measured/lead-to-change.ts'
 import type { MeasuredSeries } from '../measured/measured-cell.ts'
-import { resultsOfStudy } from '../results/study-results.ts'
+import type { ResultsList } from '../results/results-list.ts'
+import { resultsOfStudy, savedOf } from '../results/study-results.ts'
 import { noteSaveErrors } from './save-lesions.ts'
 
 type Open = { readonly cell: Cell; readonly lesion: Lesion }
@@ -18,49 +19,60 @@ const openOf = (isMeant: (record: VolumeResultRecord) => boolean): readonly Open
   allCells().flatMap((cell) =>
     cell.lesions.getState().lesions.flatMap((lesion) => (lesion.saved && isMeant(lesion.saved.record) ? [{ cell, lesion }] : [])))
 
-/** Closes a lesion after its record was deleted. Unsaved changes stay as a lesion of their own. */
-function clear({ cell, lesion }: Open): void {
+/**
+ * Closes a lesion after its record was deleted. Unsaved changes stay as a lesion of their own. The answered function opens it again, unless
+ * the user has begun another one in its place.
+ */
+function close({ cell, lesion }: Open): () => void {
   const rest = lesion.saved?.drawing === lesion.drawing ? { drawing: NOTHING_DRAWN, wizard: null } : {}
   // The lesion may be open in several cells. Each gets an id of its own, since from now on they are different lesions.
-  cell.lesions.setState((list) => changeLesion(list, lesion.id, (now) => ({ ...now, ...rest, recordId: crypto.randomUUID(), saved: null })))
+  const closed: Lesion = { ...lesion, ...rest, recordId: crypto.randomUUID(), saved: null }
+  const put = (next: Lesion) => cell.lesions.setState((list) => changeLesion(list, lesion.id, () => next))
+  put(closed)
+  return () => {
+    const now = cell.lesions.getState().lesions.find(({ id }) => id === lesion.id)
+    if (!now || now.saved || now.drawing !== closed.drawing || now.wizard?.seed !== closed.wizard?.seed) return
+    put(lesion)
+    leadToChange(cell.viewportId, lesion.id, closed.drawing, lesion.drawing)
+  }
 }
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
 
-/** Closes these lesions once they are deleted. Undo saves them again, and opens those that were open. */
-async function closeDeleted(study: string, records: readonly VolumeResultRecord[], reply: Promise<VolumeStoreReply>): Promise<void> {
-  // The screen changes only after the file.
-  if (!(await reply).ok) return
-  const close = (): Reversal => {
-    const open = openOf(({ id }) => records.some((record) => record.id === id))
-    open.forEach(clear)
-    return () => {
-      void resultsOfStudy(study).save(records)
-      for (const { cell, lesion } of open) {
-        // Another lesion may have been drawn and saved in its place since.
-        cell.lesions.setState((list) => changeLesion(list, lesion.id, (now) => (now.saved ? now : lesion)))
-        leadToChange(cell.viewportId, lesion.id, NOTHING_DRAWN, lesion.drawing)
-      }
-      return () => {
-        for (const { id } of records) void resultsOfStudy(study).remove(id)
-        return close()
-      }
-    }
-  }
+/** Deletes saved lesions of a study, as one step for undo, and closes them once the file is written. */
+function deleteInStep(study: string, isMeant: (record: VolumeResultRecord) => boolean, write: (list: ResultsList) => Promise<VolumeStoreReply>): void {
+  const list = resultsOfStudy(study)
   const cells = allCells().filter(({ listed }) => listed.getState().study.key === study)
-  recordOwnStep(cells.flatMap(({ viewportId }) => cellView(viewportId)?.imageIds() ?? []), close(), () => true)
+  const images = cells.flatMap(({ viewportId }) => cellView(viewportId)?.imageIds() ?? [])
+  const record = (takeBack: Reversal) => recordOwnStep(images, takeBack, () => true)
+  const remove = (): Reversal => {
+    const records = list.state.getState().results.filter(isMeant)
+    const putBack = list.keep(records)
+    let isTakenBack = false
+    let reopen: readonly (() => void)[] = []
+    void write(list).then(({ ok }) => {
+      if (ok && !isTakenBack) reopen = openOf(({ id }) => records.some((each) => each.id === id)).map(close)
+    })
+    const takeBack = () => {
+      isTakenBack = true
+      // If the disk is full by now, the user can try again.
+      void putBack().then(({ ok }) => ok || record(takeBack))
+      for (const open of reopen) open()
+      return remove
+    }
+    return takeBack
+  }
+  record(remove())
 }
 
-export function deleteSaved({ studyInstanceUID, modality }: MeasuredSeries, record: VolumeResultRecord): Promise<void> {
-  reportUsage({ type: 'volumeMeasured', step: 'result_deleted', method: record.method, modality })
-  return closeDeleted(studyInstanceUID, [record], resultsOfStudy(studyInstanceUID).remove(record.id))
+export function deleteSaved({ studyInstanceUID, modality }: MeasuredSeries, { id, method }: VolumeResultRecord): void {
+  reportUsage({ type: 'volumeMeasured', step: 'result_deleted', method, modality })
+  deleteInStep(studyInstanceUID, (record) => record.id === id, (list) => list.remove(id))
 }
 
-export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): Promise<void> {
-  const study = resultsOfStudy(studyInstanceUID)
-  const { results } = study.state.getState()
-  reportUsage({ type: 'volumeMeasured', step: 'delete_all', modality, lesions: results.length })
-  return closeDeleted(studyInstanceUID, results, study.removeAll())
+export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): void {
+  reportUsage({ type: 'volumeMeasured', step: 'delete_all', modality, lesions: savedOf({ studyInstanceUID }).length })
+  deleteInStep(studyInstanceUID, () => true, (list) => list.removeAll())
 }
 
 /** Answers whether the new name was saved. If not, the reason is shown beside the open lesion. */
