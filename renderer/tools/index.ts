@@ -5,7 +5,7 @@ export { CALIBRATED, calibrationFactor, calibrations, cancelCalibration, forgetC
 export { followDrawnWork } from './drawings/drawn-work.ts'
 export { hasLabels, putDrawingsIntoPictures } from './drawings/drawings-in-pictures.ts'
 export {
-  beginChange, beginEdit, beginOwnDrawing, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep,
+  beginChange, beginDrawing, beginEdit, clearDrawings, deleteSelectedDrawings, followDrawings, forgetAllDrawings, noteShownImages, recordOwnStep,
   selectedDrawings,
 } from './drawings/drawings.ts'
 export { redoDrawing, undoDrawing, useHistory, useHistoryKeys } from './drawings/use-history.ts'

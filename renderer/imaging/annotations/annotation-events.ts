@@ -8,11 +8,11 @@ import { isPressedOn, passClickOn, releaseButton } from './presses.ts'
 const { Events } = Enums
 
 /** The drawings that are being made. The Escape key drops them. */
-const begun = new Map<Annotation, { readonly viewportId: string; readonly forgetEscape: () => void }>()
+const begun = new Map<Annotation, { readonly viewportId: string; readonly forget: () => void }>()
 const finished = new WeakSet<Annotation>()
 
 function noteEnd(annotation: Annotation): void {
-  begun.get(annotation)?.forgetEscape()
+  begun.get(annotation)?.forget()
   begun.delete(annotation)
 }
 
@@ -137,6 +137,8 @@ function isWithoutSize({ data }: Annotation): boolean {
 }
 
 type AnnotationListener = {
+  /** The user begins a new drawing. Answers the function to call when that is finished or given up. */
+  readonly onBegun: () => () => void
   /** The user begins to change a finished drawing. Answers the function to call when he has done so, or when he did not mean to. */
   readonly onHeld: (annotation: Annotation) => (isMeant: boolean) => void
   /** The user has finished a new drawing. It may already have been removed, if it only served to choose a region. */
@@ -213,7 +215,8 @@ export function followAnnotations(listener: AnnotationListener): void {
 
   hear<Types.EventTypes.AnnotationAddedEventDetail>(Events.ANNOTATION_ADDED, ({ annotation, viewportId }) => {
     if (!viewportId || finished.has(annotation)) return
-    begun.set(annotation, { viewportId, forgetEscape: pushEscape(() => state.isInteractingWithTool && cancelDrawing(viewportId)) })
+    const forgetEscape = pushEscape(() => state.isInteractingWithTool && cancelDrawing(viewportId))
+    begun.set(annotation, { viewportId, forget: endAll([forgetEscape, listener.onBegun()]) })
     noteVolume(annotation, getEnabledElementByViewportId(viewportId)?.viewport)
   })
   hear<Types.EventTypes.AnnotationCompletedEventDetail>(Events.ANNOTATION_COMPLETED, ({ annotation }) => {

@@ -51,6 +51,7 @@ const idsOf = (annotations: readonly Annotation[]) => annotations.flatMap(({ ann
 const record = (step: Step) => history.setState((before) => withStep(before, step))
 
 followAnnotations({
+  onBegun: () => beginDrawing(dropAnyHalfDrawn),
   onHeld: (annotation) => beginChange([annotation]),
   onDrawn(annotation) {
     const tool = toolOfAnnotation(annotation.metadata?.toolName)
@@ -86,19 +87,18 @@ export function recordOwnStep(images: readonly string[], reversal: Reversal, isT
 
 type Reversal = () => Reversal
 
-type OwnDrawing = {
+type BegunDrawing = {
   /** Takes back the latest part of it. */
   readonly takeBack: () => void
   /** The steps that were there when it began. The others are newer, such as a length drawn in another cell since. */
   readonly older: readonly Step[]
 }
 
-/** All that is being drawn and is no annotation of the toolkit. */
-const inHand = createStore<readonly OwnDrawing[]>(() => [])
-inHand.subscribe(() => history.setState((before) => ({ ...before })))
+/** All that is being drawn. */
+export const inHand = createStore<readonly BegunDrawing[]>(() => [])
 
 /** Until the answered function is called, undo calls `takeBack` and leaves older drawings alone. */
-export function beginOwnDrawing(takeBack: () => void): () => void {
+export function beginDrawing(takeBack: () => void): () => void {
   const drawing = { takeBack, older: history.getState().undo }
   inHand.setState((before) => [...before, drawing], true)
   return () => inHand.setState((before) => before.filter((each) => each !== drawing), true)
@@ -118,9 +118,9 @@ export function reverse(direction: Direction): boolean {
   endMovement()
   for (const finish of begunEdits) finish()
   const step = nextStep(history.getState(), direction, isLive)
-  const own = direction === 'undo' ? inHand.getState().at(-1) : undefined
-  if (own && (!step || own.older.includes(step))) {
-    own.takeBack()
+  const begun = direction === 'undo' ? inHand.getState().at(-1) : undefined
+  if (begun && (!step || begun.older.includes(step))) {
+    begun.takeBack()
     return true
   }
   if (!step) return false

@@ -1,4 +1,4 @@
-import { beginOwnDrawing } from '../../tools/index.ts'
+import { beginDrawing } from '../../tools/index.ts'
 import { endAll, pushEscape } from '../../ui/index.ts'
 import type { Work } from './work.ts'
 
@@ -36,7 +36,7 @@ export function createWorkInHand(redraw: () => void): WorkInHand {
     now: () => work,
     begin(next) {
       work = next
-      endKeys = endAll([pushEscape(cancel), beginOwnDrawing(takeBack)])
+      endKeys = endAll([pushEscape(cancel), beginDrawing(takeBack)])
     },
     drop,
     takeBack,
