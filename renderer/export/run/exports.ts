@@ -6,10 +6,10 @@ import { resolveEffectiveExportSettings, type ExportSettings } from '#shared/win
 import { reportUsage } from '../../analytics/index.ts'
 import { noteIssue } from '../../imaging/index.ts'
 import { holdWork } from '../../leaving/index.ts'
-import { activeCell, grid, scanSession, showNotice, type LocalText } from '../../session/index.ts'
+import { activeCell, grid, scanSession, seriesTitle, showNotice, visibleCells, type LocalText } from '../../session/index.ts'
 import { isSamePicture, provideCopying, shownSlots, type Cell, type Picture } from '../../viewer/index.ts'
 import { i18n, type Copied } from '../../ui/index.ts'
-import { paramsFor, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
+import { paramsFor, planeOf, READY_LIMIT_MS, settledActiveCell } from '../job/export-cells.ts'
 import { ExportFailure, failureFromHost, type FailureReason } from '../job/export-failure.ts'
 import type { ExportJob, ExportProgress, SavedReply } from '../job/export-job.ts'
 import { whyNoPicture } from '../job/exportable.ts'
@@ -131,6 +131,14 @@ async function copyCell(cell: Cell, wanted?: Picture): Promise<string | undefine
   return (await copyPicture(paramsFor(cell, QUICK_SETTINGS))) ? remark : undefined
 }
 
+/** Says which of several cells was copied. It is the active one, while the user may have scrolled another just now. */
+function whichCell(cell: Cell): string | undefined {
+  if (visibleCells().length < 2) return undefined
+  const t = i18n.getFixedT(null, 'viewer')
+  const plane = planeOf(cell)
+  return [seriesTitle(cell.listed.getState(), false, t), plane && t(`mpr.planes.${plane}`)].filter(Boolean).join(' · ')
+}
+
 async function copyImage(): Promise<void> {
   const active = activeCell(grid.getState())
   const remark = active && remarkOnPicture([active])
@@ -139,8 +147,9 @@ async function copyImage(): Promise<void> {
   const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(READY_LIMIT_MS))
   const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS))).catch(() => false) : false
   if (cell && !isCopied) countIssue('export_frame_failed', cell)
-  if (isCopied && remark) showNotice((t) => `${t('copyImage.modalTitleSuccess')}. ${remark(t)}`)
-  else exports.setState({ copied: { isCopied } })
+  const which = cell ? whichCell(cell) : undefined
+  if (isCopied && remark) showNotice((t) => `${[t('copyImage.modalTitleSuccess'), which].filter(Boolean).join(': ')}. ${remark(t)}`)
+  else exports.setState({ copied: { isCopied, which } })
 }
 
 /**

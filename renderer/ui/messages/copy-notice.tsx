@@ -5,13 +5,17 @@ import { Dialog } from '../popups/dialog.tsx'
 import styles from './copy-notice.module.css'
 
 /** The outcome of a copy to the clipboard. */
-export type Copied = { readonly isCopied: boolean }
+export type Copied = {
+  readonly isCopied: boolean
+  /** Says which image it was, where the user could think of another one. */
+  readonly which?: string | undefined
+}
 
 const SHOWN_MS = 2600
 
 /** Shows for a moment whether an image was copied. */
 export function CopyNotice({ copied, onClose }: { readonly copied: Copied; readonly onClose: () => void }) {
-  const { isCopied } = copied
+  const { isCopied, which } = copied
   const { t } = useTranslation()
   const id = useId()
   const close = useEffectEvent((shown: Copied) => shown === copied && onClose())
@@ -31,7 +35,7 @@ export function CopyNotice({ copied, onClose }: { readonly copied: Copied; reado
       className={styles.notice ?? ''}
       onClose={onClose}
     >
-      <p id={id}>{t(isCopied ? 'copyImage.success' : 'copyImage.failed')}</p>
+      <p id={id}>{isCopied ? (which || t('copyImage.success')) : t('copyImage.failed')}</p>
     </Dialog>
   )
 }
