@@ -130,6 +130,7 @@ it('leads to a key image from any plane, marks no other slice as one, and says s
 it('brings a point into view on every plane, and marks it there, also once the user has scrolled on', async () => {
   const cross = (number: number) => cell(number).locator('[data-qa=patient-cursor] path')
   const isMarked = async (number: number) => (await cross(number).getAttribute('d')) !== ''
+  const isFaint = async (number: number) => Number(await cross(number).getAttribute('opacity')) < 1
   await plane(1, 'Coronal')
   await shows(1, MIDDLE.y)
   await use(3)
@@ -159,6 +160,10 @@ it('brings a point into view on every plane, and marks it there, also once the u
   await shows(3, 'z 10')
   await shows(2, 'x 24')
   expect([await isMarked(2), await isMarked(3)]).toEqual([true, true])
+  // Two centimetres from the point, the cross must not seem to mark what lies there.
+  await cell(3).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
+  await shows(3, 'z 20')
+  expect([await isFaint(2), await isFaint(3)]).toEqual([false, true])
 })
 
 it('shows a drawing on its own series alone, also where a plane of another one lies at the same place', async () => {

@@ -1,6 +1,7 @@
-import { dot, minus } from '#shared/geometry/vectors.ts'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
+import { dot, minus } from '#shared/geometry/vectors.ts'
+import { isScoutOrLocalizerSeries } from '#shared/studies/localizer-series.ts'
 import { cellView, followPictures, takePress } from '../../imaging/index.ts'
 import { debugLog, endAll } from '../../ui/index.ts'
 import type { Cell } from '../cell/cell.ts'
@@ -13,7 +14,10 @@ import { setAttribute } from './set-attribute.ts'
 /** The lines of the cross end this many px before the point, so that they do not hide it. */
 const GAP_RADIUS = 12
 
-/** Where the slice lies further from the point, as when a series does not reach it, the cross is faint: what it marks there is something else. */
+/**
+ * Where the slice lies further from the point, as when a series does not reach it, the cross is faint: what it marks there is something else.
+ * A localizer has few images, or one that shows the whole body, and is there for finding the height.
+ */
 const NEAR_MM = 10
 
 type CursorProps = { readonly cell: Cell; readonly element: HTMLElement }
@@ -44,14 +48,16 @@ function Cross({ cell }: Pick<CursorProps, 'cell'>) {
   const layer = useRef<SVGSVGElement>(null)
   const path = useRef<SVGPathElement>(null)
   useLayoutEffect(() => {
+    const { series } = cell.listed.getState()
+    const reach = isScoutOrLocalizerSeries(series, series.instances) ? Infinity : NEAR_MM
     const draw = () => {
       const { point } = linkedViews.getState()
       if (isCovered(cell.viewportId)) return
       const place = point && cell.placeOf(point)
       setAttribute(path.current!, 'd', place ? crossAt(place, layer.current!) : '')
       const plane = cellView(cell.viewportId)?.plane()
-      const isNear = !point || !plane || Math.abs(dot(minus(point.position, plane.ipp), plane.normal)) <= NEAR_MM
-      setAttribute(path.current!, 'opacity', isNear ? '1' : '0.35')
+      const isFar = point && plane && Math.abs(dot(minus(point.position, plane.ipp), plane.normal)) > reach
+      setAttribute(path.current!, 'opacity', isFar ? '0.35' : '1')
     }
     draw()
     debugLog('3d-cursor', 'mounted', { slot: cell.slot })
