@@ -104,7 +104,7 @@ it('calibrates a series whose pixels have no size, and no other', async () => {
   await page.mouse.up()
   await page.getByLabel('Real length (mm)').fill('12,5')
   await page.keyboard.press('Enter')
-  await says('Calibrated — lengths and areas show mm (†).')
+  await says('This image is calibrated: lengths and areas show mm (†).')
   await warning.waitFor({ state: 'detached' })
   await inPixels.waitFor({ state: 'detached' })
   expect(await scalePx()).toBeCloseTo(width / 6 / 12.5, 1)

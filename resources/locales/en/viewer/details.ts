@@ -48,7 +48,7 @@ export const details = {
   calibrationHint: 'Draw a line on a known distance, then enter its real length in mm. Session only.',
   calibrationStart: 'Calibrate…',
   calibrationDrawing: 'Draw calibration line…',
-  calibrationActive: 'Calibrated — lengths and areas show mm (†).',
+  calibrationActive: 'This image is calibrated: lengths and areas show mm (†).',
   calibrationReset: 'Reset calibration',
   // Nothing shows these texts yet, nor those above for zooming and turning the image.
   presets: {

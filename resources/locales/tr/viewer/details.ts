@@ -48,7 +48,7 @@ export const details = {
   calibrationHint: 'Uzunluğunu bildiğiniz bir yere çizgi çizin, sonra gerçek uzunluğunu mm olarak girin. Yalnızca bu oturumda geçerlidir.',
   calibrationStart: 'Kalibre et…',
   calibrationDrawing: 'Kalibrasyon çizgisini çizin…',
-  calibrationActive: 'Kalibre edildi — uzunluklar ve alanlar mm olarak gösterilir (†).',
+  calibrationActive: 'Bu görüntü kalibre edildi: uzunluklar ve alanlar mm olarak gösterilir (†).',
   calibrationReset: 'Kalibrasyonu sıfırla',
   // Nothing shows these texts yet, nor those above for zooming and turning the image.
   presets: {
