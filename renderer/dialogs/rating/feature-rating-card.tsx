@@ -22,7 +22,7 @@ export function FeatureRatingCard({ feature, source, onAction }: FeatureRatingCa
   const isEmpty = stars === undefined && comment.trim() === ''
   const isAsked = source === 'auto'
   return (
-    <aside role="dialog" aria-labelledby={titleId} className={styles.card}>
+    <aside role="dialog" aria-labelledby={titleId} className={styles.card} data-feature={feature}>
       <header>
         <h2 id={titleId}>{t(`featureRating.title.${feature}`)}</h2>
         <IconButton label={t('featureRating.close')} icon={<X />} onClick={() => onAction({ kind: 'later' })} />
