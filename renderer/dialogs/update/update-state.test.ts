@@ -19,6 +19,8 @@ it.each<[string, UpdateEvent[], UpdateState]>([
   ['a download that the host refuses', [offered, started, refused], { kind: 'error', code: 'other', canRetryDownload: false, version: '2.0.0' }],
   ['the reason over the refusal that follows it', [offered, started, failed, refused], { kind: 'error', code: 'checksum', canRetryDownload: true, version: '2.0.0' }],
   ['what has arrived', [offered, started, { type: 'downloaded', version: '2.0.0' }], { kind: 'ready', version: '2.0.0' }],
+  ['a download, although it is offered once more', [offered, started, offered], { kind: 'downloading', version: '2.0.0', percent: 0 }],
+  ['what has arrived, although it is offered once more', [offered, started, { type: 'downloaded', version: '2.0.0' }, offered], { kind: 'ready', version: '2.0.0' }],
   ['nothing of a download that is put away', [offered, started, { type: 'dismissed' }, progress(50)], IDLE],
   ['what became of it', [offered, started, { type: 'dismissed' }, progress(50), failed], { kind: 'error', code: 'checksum', canRetryDownload: true, version: '2.0.0' }],
   ['nothing once it is dismissed', [offered, { type: 'dismissed' }, started], IDLE],

@@ -40,6 +40,8 @@ export function afterUpdateEvent(state: UpdateState, event: UpdateEvent): Update
   switch (event.type) {
     case 'offered': {
       const { version, channel, storeUrl } = event.notice
+      // The program also looks by itself, and may have asked before the user began to download what it then finds.
+      if (state.kind === 'downloading' || (state.kind === 'ready' && state.version === version)) return state
       return channel === 'store' && storeUrl ? { kind: 'storeAvailable', version, storeUrl } : { kind: 'available', version }
     }
     case 'downloadStarted':
