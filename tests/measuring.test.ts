@@ -74,7 +74,8 @@ async function draw(tool: ToolId, from: Pixel, to: Pixel, ...more: readonly Pixe
   await page.evaluate((tool) => imaging.tools.setPrimaryTool(tool, 'cell'), tool)
   await moveTo(from)
   await page.mouse.down()
-  await moveTo(to)
+  // Where the press lasts long, a movement makes it a drag, even one to the same place.
+  if (to !== from) await moveTo(to)
   await page.mouse.up()
   for (const pixel of more) {
     await page.waitForTimeout(APART_MS)
@@ -144,7 +145,8 @@ it('shows a file with padding of all kinds, half a number and a character set th
 })
 
 it.each(['length', 'bidirectional', 'angle', 'rect', 'ellipse'] as const)('leaves nothing of presses at one place: %s', async (tool) => {
-  expect(await draw(tool, [30, 20], [30, 20], [30, 20], ...(tool === 'angle' ? [[30, 20] as const] : []))).toEqual([])
+  const place = [30, 20] as const
+  expect(await draw(tool, place, place, place, ...(tool === 'angle' ? [place] : []))).toEqual([])
 })
 
 it('asks an arrow and a label for their words', async () => {
