@@ -51,8 +51,9 @@ export default defineConfig({
           // Most of the time goes into drawing the windows, which fill the screen.
           env: { ORVELLE_TEST_SCREEN: '1024x640', ORVELLE_TEST_FEW_PROCESSES: '1' },
           setupFiles: ['tests/after-each-file.ts'],
-          testTimeout: 300_000,
-          hookTimeout: 300_000,
+          // Whatever is waited for in vain fails before, and tells what it was.
+          testTimeout: 5 * PATIENCE_MS,
+          hookTimeout: 5 * PATIENCE_MS,
           expect: { poll: { timeout: PATIENCE_MS } },
           maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.9)),
           sequence: { groupOrder: 1 },

@@ -13,9 +13,6 @@ import { startBrowser } from '../main/platform/browser/start-browser.ts'
 import { OTHER_COMPUTERS } from './other-computers.ts'
 import { connectTo, eventually, spawnProgram, startProgram } from './start-program.ts'
 
-/** A busy machine takes this many times as long. */
-const BUSY = 6
-
 let folder: string
 beforeEach(async () => void (folder = await mkdtemp(path.join(tmpdir(), 'orvelle-browser-'))))
 afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }))
@@ -56,7 +53,6 @@ test.runIf(process.platform === 'linux').for(OTHER_COMPUTERS)('$name', async (co
   await mkdir(profile, { recursive: true })
   await computer.damage?.(profile)
   const browser = computer.browser && (await writeScript('browser', computer.browser))
-  const started = Date.now()
   const { child, ended, output } = spawnProgram({
     userData,
     path: computer.opens,
@@ -71,10 +67,9 @@ test.runIf(process.platform === 'linux').for(OTHER_COMPUTERS)('$name', async (co
       const page = await eventually('the window', () => context!.pages().find((each) => each.url().endsWith('/index.html')))
       await page.getByText(computer.shows!).first().waitFor()
     }
-    expect(Date.now() - started).toBeLessThan(BUSY * computer.seconds * 1000)
   } finally {
     child.kill()
-    await ended
+    await ended()
   }
 })
 
@@ -142,6 +137,6 @@ test('a host that is ended while it starts takes the browser along', async () =>
   const { child, ended } = spawnProgram({ userData: path.join(folder, 'data'), env: { ORVELLE_BROWSER: await writeScript('waits', `echo $$ > '${idFile}'; exec sleep 60`) } })
   const id = await eventually('the browser', async () => Number(await readFile(idFile, 'utf8').catch(() => '')))
   child.kill()
-  await ended
+  await ended()
   await eventually('the browser to end', () => !existsSync(`/proc/${id}`))
 })

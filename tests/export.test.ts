@@ -51,8 +51,7 @@ const saved = (name: string) =>
   eventually(name, async () => {
     const isThere = (await readdir(target)).includes(name) && (await openDialogs().count()) === 0
     return isThere ? readFile(path.join(target, name)) : undefined
-    // Large pictures take long without a graphics card.
-  }, 90_000)
+  })
 
 /** Measures a picture: its size, some of its greys, and what others have drawn on it. A written name stands at its foot. */
 const inspect = (image: Buffer) =>
@@ -408,6 +407,6 @@ it('asks before the window closes while it exports, and loses the export only if
   expect((await unpack(await saved('kept.zip'))).names).toHaveLength(SLICES)
   await exportWith(choices)
   await closing('Leave anyway')
-  await program.ended
+  await program.ended()
   expect(await sessionFolders()).toEqual([])
-}, 150_000)
+})

@@ -32,7 +32,7 @@ beforeAll(async () => {
   page = program.page
   await page.setViewportSize({ width: 1280, height: 800 })
   await cell().getByText('Slice 1 /').waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 
@@ -155,11 +155,11 @@ async function settled(figures: Figures): Promise<Drawn> {
     const wanted = figures(now.lines, now.texts)
     const isTrue = shown.length >= wanted.length && wanted.every((figure, index) => Math.abs(figure - shown[index]!) <= 0.02 * figure + 1)
     return isTrue ? 'true' : `${now.texts.join(', ')} beside a drawing of ${wanted.join(', ')}`
-  }, { timeout: 5000 }).toBe('true')
+  }).toBe('true')
   return now
 }
 
-const expectState = (state: Drawn) => expect.poll(() => changeSince(state), { timeout: 5000 }).toBeLessThan(SAME_MM)
+const expectState = (state: Drawn) => expect.poll(() => changeSince(state)).toBeLessThan(SAME_MM)
 
 /** A circle, or part of one. */
 const round = ([x, y]: Place, radius: number, degrees: number): Line =>
@@ -364,8 +364,8 @@ it.each([
     await page.mouse.move(box.x + (x + 0.08) * box.width, box.y + (y + 0.08) * box.height, { steps: 3 })
     await page.mouse.up()
     await page.waitForTimeout(APART_MS)
-    await image().getByText(/^Mean/).waitFor({ timeout: 5000 })
-    await expect.poll(hiddenFigures, { timeout: 3000 }).toEqual([])
+    await image().getByText(/^Mean/).waitFor()
+    await expect.poll(hiddenFigures).toEqual([])
     await page.keyboard.press('Control+z')
   }
 })
@@ -377,5 +377,5 @@ it('writes the value of a point beside the letter for that side', async () => {
   const letter = (await cell().locator('[data-edge=bottom]').boundingBox())!
   await page.mouse.click(letter.x - 40, letter.y + letter.height / 2)
   await image().getByText(/^HU: \d/).waitFor()
-  await expect.poll(hiddenFigures, { timeout: 3000 }).toEqual([])
+  await expect.poll(hiddenFigures).toEqual([])
 })

@@ -40,11 +40,11 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   await notice(first.page).click()
   expect(await first.page.evaluate(() => localStorage.getItem('orvelle.analyticsInstallId'))).toBeNull()
   await closeWindow(first)
-  await first.ended
+  await first.ended()
 
   const second = await start()
   await closeWindow(second)
-  await second.ended
+  await second.ended()
 
   const rating = ({ page }: RunningProgram) => page.getByRole('dialog', { name: 'How do you like Orvelle?' })
 
@@ -56,7 +56,7 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   await closeWindow(third)
   await third.page.waitForTimeout(1000)
   await rating(third).getByRole('button', { name: 'Not now' }).click()
-  await third.ended
+  await third.ended()
 
   const fourth = await start()
   await closeWindow(fourth)
@@ -66,11 +66,11 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   await fourth.page.getByText('Slice 1').first().waitFor()
   await closeWindow(fourth)
   await rating(fourth).getByRole('button', { name: "Don't ask again" }).click()
-  await fourth.ended
+  await fourth.ended()
 
   const fifth = await start()
   await closeWindow(fifth)
-  await fifth.ended
+  await fifth.ended()
 })
 
 test('keeps a setting even if everything stops a second later and the browser loses all that it has stored', async () => {
@@ -81,13 +81,13 @@ test('keeps a setting even if everything stops a second later and the browser lo
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   await page.waitForTimeout(1000)
   for (const id of [...processInfo.map((info) => info.id), program.processId]) process.kill(id, 'SIGKILL')
-  await program.ended
+  await program.ended()
   await rm(path.join(userData, 'browser'), { recursive: true, maxRetries: 20, retryDelay: 100 })
 
   const next = await startProgram({ userData, isFirstStart: true })
   await next.page.getByRole('button', { name: 'English' }).click()
   await closeWindow(next)
-  await next.ended
+  await next.ended()
 })
 
 /** The files of the program's data that hold the text, apart from the browser's own. */

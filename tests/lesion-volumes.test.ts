@@ -197,7 +197,7 @@ it('with each lesion counting as it was measured, beside others and after the pr
   await expectTrueVolumes('outlines that do not all overlap', FIRST)
   const before = (await listed()).map(({ volume }) => volume)
   process.kill(program.processId, 'SIGKILL')
-  await program.ended
+  await program.ended()
   await start()
   await page.getByText(/^Volume measurements that you had not saved/).waitFor()
   await page.getByRole('button', { name: 'OK' }).click()

@@ -41,7 +41,7 @@ afterAll(async () => {
 
 type Pixel = readonly [column: number, row: number]
 
-const panel = () => page.getByRole('dialog', { name: 'Volume Measurement' })
+const panel = () => page.getByRole('dialog', { name: 'Volume Measurement', exact: true })
 const press = (name: string | RegExp) => panel().getByRole('button', { name }).click()
 const start = (method: 'abc' | 'slice' | 'auto') => panel().getByRole('button', { name: 'Start' }).nth(['abc', 'slice', 'auto'].indexOf(method)).click()
 const shows = (text: string | RegExp) => panel().getByText(text).first().waitFor()
@@ -101,6 +101,9 @@ it('asks how measuring was after a minute of it, but not whoever has just said s
   expect(await card.isVisible()).toBe(false)
   await press('Close')
   await open()
+  await card.waitFor()
+  // It does not lie on the panel in which the user goes on.
+  await panel().getByRole('button').last().click({ trial: true })
   await card.getByRole('button', { name: 'Later' }).click()
   await press('Close')
 })
@@ -418,7 +421,7 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
 })
 
 const otherWindow = async () => {
-  await spawnProgram({ path: folder, userData }).ended
+  await spawnProgram({ path: folder, userData }).ended()
   const other = await eventually('the second window', () => program.browser.contexts()[0]!.pages().find((each) => each !== page && each.url().includes('/index.html')))
   await chooseSeries(other, 'Thorax 1')
   return other
@@ -505,7 +508,7 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await answer('Discard')
   // After the third window the program asks for a rating.
   await page.getByRole('button', { name: 'Not now' }).click()
-  await program.ended
+  await program.ended()
 })
 
 it('an unsaved lesion outlives the end of the session, unless the user has it discarded or wants nothing stored', async () => {
@@ -528,7 +531,7 @@ it('an unsaved lesion outlives the end of the session, unless the user has it di
   await drag(...circle(10))
   await shows('Manual: 2 slices')
   process.kill(program.processId, 'SIGTERM')
-  expect(await program.ended).toBe(0)
+  expect(await program.ended()).toBe(0)
 
   await begin()
   await page.getByText(/^Volume measurements that you had not saved/).waitFor()

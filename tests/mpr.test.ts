@@ -446,7 +446,7 @@ it('goes on taking keys after its planes were printed', async () => {
   // The picture is printed from a frame of its own, once it can be drawn there.
   await mpr.locator('iframe').evaluate((frame: HTMLIFrameElement) => frame.contentDocument!.images[0]!.decode())
   await mpr.keyboard.press('F4')
-  await mpr.getByRole('button', { name: /^Maximize/, pressed: true }).waitFor({ timeout: 10_000 })
+  await mpr.getByRole('button', { name: /^Maximize/, pressed: true }).waitFor()
   const copied = await nextCopy(mpr)
   await mpr.keyboard.press('Control+Shift+C')
   expect((await copied()).length).toBeGreaterThan(1000)

@@ -50,7 +50,7 @@ beforeAll(async () => {
   await page.getByText('Patients: 1').waitFor()
   await layout(GRID)
   await fillCells(page, ['Heart', 'Rejected', 'Film', LONG])
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

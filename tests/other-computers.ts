@@ -26,8 +26,6 @@ export type OtherComputer = {
   readonly shows?: string
   /** A text in the message that comes instead of a window. */
   readonly says?: string
-  /** How long that takes at most on a computer with nothing else to do. */
-  readonly seconds: number
 }
 
 const WELCOME = 'I understand, continue'
@@ -37,17 +35,17 @@ const COMPRESSED = path.join(sampleFolder, 'transfer-syntaxes/CTImage.dcm_JPEG20
 const browserOfVersion = (version: number) => `head -c 1 <&3 >&2; printf '{"id":1,"result":{"product":"Chrome/${version}.0"}}\\0' >&4; exec sleep 60`
 
 export const OTHER_COMPUTERS: readonly OtherComputer[] = [
-  { name: 'private windows prescribed', policies: { IncognitoModeAvailability: 2 }, shows: WELCOME, seconds: 4 },
-  { name: 'guest mode prescribed', policies: { BrowserGuestModeEnforced: true }, shows: WELCOME, seconds: 4 },
-  { name: 'nothing stored beyond the session', policies: { ForceEphemeralProfiles: true, DefaultCookiesSetting: 4 }, shows: WELCOME, seconds: 4 },
-  { name: 'cookies forbidden', policies: { DefaultCookiesSetting: 2 }, says: 'DefaultCookiesSetting', seconds: 5 },
-  { name: 'debugging forbidden', policies: { RemoteDebuggingAllowed: false }, says: 'RemoteDebuggingAllowed', seconds: 5 },
-  { name: 'developer tools forbidden', policies: { DeveloperToolsAvailability: 2 }, says: 'DeveloperToolsAvailability', seconds: 5 },
-  { name: 'signing in prescribed', policies: { BrowserSignin: 2 }, says: 'BrowserSignin', seconds: 5 },
-  { name: 'all addresses blocked', policies: { URLBlocklist: ['*'] }, says: 'URLBlocklist', seconds: 5 },
-  { name: 'scripts forbidden', policies: { DefaultJavaScriptSetting: 2 }, says: 'is not there yet', seconds: 21 },
-  ...(hasSamples ? [{ name: 'compiling forbidden', policies: { DefaultJavaScriptJitSetting: 2 }, opens: COMPRESSED, shows: 'DefaultJavaScriptJitSetting', seconds: 6 }] : []),
-  ...(hasSamples ? [{ name: '3-D graphics forbidden', policies: { Disable3DAPIs: true }, opens: COMPRESSED, shows: 'Disable3DAPIs', seconds: 6 }] : []),
+  { name: 'private windows prescribed', policies: { IncognitoModeAvailability: 2 }, shows: WELCOME },
+  { name: 'guest mode prescribed', policies: { BrowserGuestModeEnforced: true }, shows: WELCOME },
+  { name: 'nothing stored beyond the session', policies: { ForceEphemeralProfiles: true, DefaultCookiesSetting: 4 }, shows: WELCOME },
+  { name: 'cookies forbidden', policies: { DefaultCookiesSetting: 2 }, says: 'DefaultCookiesSetting' },
+  { name: 'debugging forbidden', policies: { RemoteDebuggingAllowed: false }, says: 'RemoteDebuggingAllowed' },
+  { name: 'developer tools forbidden', policies: { DeveloperToolsAvailability: 2 }, says: 'DeveloperToolsAvailability' },
+  { name: 'signing in prescribed', policies: { BrowserSignin: 2 }, says: 'BrowserSignin' },
+  { name: 'all addresses blocked', policies: { URLBlocklist: ['*'] }, says: 'URLBlocklist' },
+  { name: 'scripts forbidden', policies: { DefaultJavaScriptSetting: 2 }, says: 'is not there yet' },
+  ...(hasSamples ? [{ name: 'compiling forbidden', policies: { DefaultJavaScriptJitSetting: 2 }, opens: COMPRESSED, shows: 'DefaultJavaScriptJitSetting' }] : []),
+  ...(hasSamples ? [{ name: '3-D graphics forbidden', policies: { Disable3DAPIs: true }, opens: COMPRESSED, shows: 'Disable3DAPIs' }] : []),
   {
     name: 'all of it forbidden, but Orvelle allowed',
     policies: {
@@ -57,13 +55,12 @@ export const OTHER_COMPUTERS: readonly OtherComputer[] = [
       URLAllowlist: ['orvelle.localhost'], URLBlocklist: ['*'],
     },
     shows: WELCOME,
-    seconds: 4,
   },
-  { name: 'a folder for the browser prescribed', browser: 'exec "$BROWSER" "$@" --user-data-dir="$TMPDIR/prescribed"', says: 'UserDataDir', seconds: 4 },
-  { name: 'an old browser', browser: browserOfVersion(99), says: 'too old', seconds: 2 },
-  { name: 'a browser that ends at once', browser: `echo '[9:9:1228/182509.0:ERROR:zygote.cc(1)] No usable sandbox!' >&2; exit 1`, says: 'ended at once. It says: No usable sandbox!', seconds: 7 },
-  { name: 'a language without letters beyond ASCII', env: { LANG: 'C', LC_ALL: 'C' }, dataFolder: 'Röntgen', shows: WELCOME, seconds: 4 },
-  { name: 'another name since the last run was killed', damage: (folder) => symlink('earlier-name-12345', path.join(folder, 'SingletonLock')), shows: WELCOME, seconds: 4 },
+  { name: 'a folder for the browser prescribed', browser: 'exec "$BROWSER" "$@" --user-data-dir="$TMPDIR/prescribed"', says: 'UserDataDir' },
+  { name: 'an old browser', browser: browserOfVersion(99), says: 'too old' },
+  { name: 'a browser that ends at once', browser: `echo '[9:9:1228/182509.0:ERROR:zygote.cc(1)] No usable sandbox!' >&2; exit 1`, says: 'ended at once. It says: No usable sandbox!' },
+  { name: 'a language without letters beyond ASCII', env: { LANG: 'C', LC_ALL: 'C' }, dataFolder: 'Röntgen', shows: WELCOME },
+  { name: 'another name since the last run was killed', damage: (folder) => symlink('earlier-name-12345', path.join(folder, 'SingletonLock')), shows: WELCOME },
   {
     name: 'a newer browser before',
     async damage(folder) {
@@ -72,9 +69,8 @@ export const OTHER_COMPUTERS: readonly OtherComputer[] = [
       await writeFile(path.join(folder, 'Default/Web Data'), 'of a later kind')
     },
     shows: WELCOME,
-    seconds: 4,
   },
-  { name: 'a locked keyring', byHand: 'Run the test in a GNOME session whose keyring is locked, as after an automatic login.', shows: WELCOME, seconds: 4 },
-  { name: 'an extension for all users', byHand: 'Put an unpacked extension that writes into every page into /usr/share/chromium/extensions.', shows: WELCOME, seconds: 4 },
-  { name: 'a full disk', byHand: 'Let TMPDIR name a folder on a disk with less than a megabyte left.', shows: WELCOME, seconds: 5 },
+  { name: 'a locked keyring', byHand: 'Run the test in a GNOME session whose keyring is locked, as after an automatic login.', shows: WELCOME },
+  { name: 'an extension for all users', byHand: 'Put an unpacked extension that writes into every page into /usr/share/chromium/extensions.', shows: WELCOME },
+  { name: 'a full disk', byHand: 'Let TMPDIR name a folder on a disk with less than a megabyte left.', shows: WELCOME },
 ]

@@ -40,7 +40,7 @@ beforeAll(async () => {
   program = await startProgram({ files: Object.fromEntries([...files, ...heart]) })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
-}, 90_000)
+})
 
 afterAll(() => program?.close())
 

@@ -142,13 +142,13 @@ describe('a running program', () => {
 
   test('opens a further window when it is started again, and ends with the last one', async () => {
     const { page, userData, ended } = program
-    expect(await spawnProgram({ userData, path: folder }).ended).toBe(0)
+    expect(await spawnProgram({ userData, path: folder }).ended()).toBe(0)
     const second = await eventually('the second window', () => pagesOf(program).find((each) => each !== page))
     await second.waitForLoadState()
     await closeWindow(second)
     await eventually('one window to be left', () => pagesOf(program).length === 1)
     await closeWindow(page)
-    expect(await ended).toBe(0)
+    expect(await ended()).toBe(0)
     // The marker that tells the next run of a crash has been removed.
     await expect(access(path.join(userData, 'session-marker.json'))).rejects.toThrow('ENOENT')
   })
@@ -163,7 +163,7 @@ test('twelve starts at once leave one program', async () => {
   const [last] = running
   await eventually('the browser', () => browserProcesses(folder).filter((line) => line.includes('--app=')).length === 1)
   last!.child.kill()
-  await last!.ended
+  await last!.ended()
 })
 
 test('a window that is closed while the program starts ends it without a word', async () => {
@@ -173,7 +173,7 @@ test('a window that is closed while the program starts ends it without a word', 
   const session = await browser.newBrowserCDPSession()
   const { targetInfos } = await session.send('Target.getTargets')
   await session.send('Target.closeTarget', { targetId: targetInfos.find(({ type }) => type === 'page')!.targetId })
-  expect([await ended, page.isClosed()], output()).toEqual([0, true])
+  expect([await ended(), page.isClosed()], output()).toEqual([0, true])
   expect(output()).not.toMatch(/policy|Session/)
   await eventually('the browser to end', () => browserProcesses(folder).length === 0)
 })
@@ -186,7 +186,7 @@ test('what is being saved when the program ends is saved', async () => {
   process.kill(processId)
   await eventually('the browser to end', () => browserProcesses(folder).length === 0)
   await letGo!()
-  expect(await ended).toBe(0)
+  expect(await ended()).toBe(0)
   const [file = ''] = readdirSync(store)
   expect(JSON.parse(readFileSync(path.join(store, file), 'utf8'))).toMatchObject({ remember: false })
 })
@@ -208,7 +208,7 @@ test('a program whose output nobody reads any more goes on quietly', async () =>
     })
   } finally {
     child.kill()
-    await ended
+    await ended()
   }
 })
 
@@ -231,7 +231,7 @@ test('the next start knows of a browser that has crashed', async () => {
   const { browser, ended } = await startProgram({ userData: folder })
   const session = await browser.newBrowserCDPSession()
   void session.send('Browser.crash').catch(() => {})
-  await ended
+  await ended()
   expect(JSON.parse(await readFile(path.join(folder, 'session-marker.json'), 'utf8'))).toMatchObject({ phase: 'running' })
 })
 

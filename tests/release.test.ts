@@ -201,7 +201,7 @@ test('sends its last word, and starts as the new version', async () => {
   expect(await versionIn(page)).toBe(OLDER)
   page.on('dialog', () => {})
   await page.close({ runBeforeUnload: true })
-  await program.ended
+  await program.ended()
   expect(named('session_end')).toHaveLength(1)
   expect(named('session_end')[0]!.properties).toMatchObject({ studies_opened_bucket: '1', theme_changes_bucket: '0' })
   const updated = await startProgram({ program: path.join(packaged, 'orvelle') })
@@ -238,7 +238,7 @@ test('starts again wherever an update is cut short', async () => {
       await started.page.getByText(`Update ready — v${version}`).waitFor()
       await started.page.close({ runBeforeUnload: true })
     }
-    expect(await started.ended, 'the exit code of a killed program').toBeNull()
+    expect(await started.ended(), 'the exit code of a killed program').toBeNull()
     const next = await startProgram({ program: path.join(copy, 'orvelle'), userData })
     expect(await versionIn(next.page)).toBe(OLDER)
     await next.close()
@@ -255,7 +255,7 @@ test('leaves a copy that has been running for days all that it needs when anothe
   const long = await startProgram({ program: path.join(copy, 'orvelle') })
   await updating.page.getByText(`Update ready — v${version}`).waitFor()
   await updating.page.close({ runBeforeUnload: true })
-  await updating.ended
+  await updating.ended()
   const versions = () => readdir(path.join(copy, 'versions'))
   /** Starts the new version two days later. */
   const startLater = async () => {
@@ -281,7 +281,7 @@ test('leaves a copy that has been running for days all that it needs when anothe
 test('restarts as the new version where a running program cannot be replaced', async () => {
   const { copy, userData, started } = await startUpdating('kept', { TEST_KEEPS_RUNNING_PROGRAMS: '1' })
   await started.page.getByRole('button', { name: 'Restart and update' }).click()
-  await started.ended
+  await started.ended()
   const restarted = await eventually('the new version', async () => {
     const browser = await connectTo(userData).catch(() => undefined)
     return browser?.contexts()[0]?.pages()[0]

@@ -22,8 +22,8 @@ export type RunningProgram = {
   answerDialog(answer: string | number | null): Promise<void>
   /** What the host has written so far; each dialog shows in it as "[dialog]" and its request. */
   output(): string
-  /** Settles with the exit code once the host has ended. */
-  readonly ended: Promise<number | null>
+  /** Waits until the host has ended. Answers its exit code, or null if it was killed. */
+  ended(): Promise<number | null>
   /** Ends the program, if it still runs, and removes its data unless the test brought the folder. */
   close(): Promise<void>
 }
@@ -51,13 +51,13 @@ type ProgramStart = {
   readonly isFirstStart?: boolean
 }
 
-export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>, patienceMs = PATIENCE_MS): Promise<NonNullable<T>> {
-  const end = Date.now() + patienceMs
+export async function eventually<T>(what: string, read: () => T | undefined | Promise<T | undefined>): Promise<NonNullable<T>> {
+  const end = Date.now() + PATIENCE_MS
   // To look takes work, of which there is little left for the program when many of them run.
   for (let pause = 20; ; pause = Math.min(150, pause * 1.5)) {
     const value = await read()
     if (value) return value
-    if (Date.now() > end) throw new Error(`Waited ${patienceMs} ms in vain for ${what}`)
+    if (Date.now() > end) throw new Error(`Waited ${PATIENCE_MS} ms in vain for ${what}`)
     await new Promise((resolve) => setTimeout(resolve, pause))
   }
 }
@@ -81,7 +81,10 @@ export function spawnProgram({ program, path: toOpen, env, userData }: ProgramSt
   child.once('exit', () => running.delete(child))
   let output = ''
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => void (output += text))
-  const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
+  const ended = async () => {
+    await eventually('the program to end', () => child.exitCode !== null || child.signalCode !== null)
+    return child.exitCode
+  }
   return { child, ended, output: () => output }
 }
 
@@ -166,7 +169,7 @@ export async function startProgram(start: ProgramStart = {}): Promise<RunningPro
   const { child, ended, output } = spawnProgram({ path: study, ...start, userData })
   const close = async () => {
     child.kill()
-    await ended
+    await ended()
     if (!start.userData) await rm(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
   const answerDialog = (answer: string | number | null) => appendFile(answersFileOf(userData), `${JSON.stringify(answer)}\n`)

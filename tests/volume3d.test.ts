@@ -48,7 +48,7 @@ async function open(name: string, modality?: string): Promise<void> {
 }
 
 /** Waits for the label on the picture. The same text stands in the window's title, which appears earlier. */
-const untilShown = () => view.locator('#volume3d-view').getByText('3D', { exact: true }).waitFor({ timeout: 120_000 })
+const untilShown = () => view.locator('#volume3d-view').getByText('3D', { exact: true }).waitFor()
 
 afterEach(async () => {
   if (!view || view.isClosed()) return

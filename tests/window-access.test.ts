@@ -24,7 +24,7 @@ beforeAll(async () => {
   for (const folder of ['a', 'b']) await writeDicomFiles(at(folder), makeSeries({ slices: 2 }))
   await symlink(at('b'), at('a/out'), 'junction')
   program = await startProgram({ path: at('a') })
-  await spawnProgram({ path: at('b'), userData: program.userData }).ended
+  await spawnProgram({ path: at('b'), userData: program.userData }).ended()
   second = await newPage('/index.html', [program.page])
   // Each page first opens what the program was started with. That would cancel a scan of the test.
   for (const page of [program.page, second]) await page.getByRole('slider', { name: 'Slice scroller' }).waitFor()
