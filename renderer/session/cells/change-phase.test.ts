@@ -3,11 +3,11 @@ import { beforeEach, expect, it } from 'vitest'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { idsOf, stackFramesOf } from '../../viewer/index.ts'
 import { showPhase } from './change-phase.ts'
-import { selectSeries } from './change-series.ts'
+import { changeSlotSeries, selectSeries } from './change-series.ts'
 import { openFolderPath } from '../open/open-sources.ts'
 import { followScan } from '../source/scan-session.ts'
 import { followAutofill } from './viewport-autofill.ts'
-import { grid } from './grid.ts'
+import { applyLayoutPreset, grid, setActiveSlot } from './grid.ts'
 
 const SLICES = 30
 
@@ -51,6 +51,17 @@ it('goes from phase to phase at the same slice, in the cell that was asked', () 
   expect(shown()).toEqual({ series: 'heart:phase:2', slice: 12 })
   selectSeries('heart:phase:1')
   expect(shown()).toEqual({ series: 'heart:phase:1', slice: 12 })
+})
+
+it('brings a phase into sight that a single cell hides, so that both are side by side again afterwards', () => {
+  sendPartial(heart(true))
+  applyLayoutPreset('2x1')
+  changeSlotSeries(1, 'heart:phase:2')
+  setActiveSlot(0)
+  applyLayoutPreset('1x1')
+  selectSeries('heart:phase:2')
+  const { cells, activeSlot } = grid.getState()
+  expect([activeSlot, ...cells.slice(0, 2).map((each) => each?.seriesUID)]).toEqual([1, 'heart:phase:1', 'heart:phase:2'])
 })
 
 it('stays on the image on screen when headers split its series into phases', () => {

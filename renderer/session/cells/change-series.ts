@@ -12,12 +12,11 @@ const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
 
 /**
  * The slot in which a series is to be shown that was chosen for this one. If a single cell hides another one that has the series, that
- * one comes into sight as the user has left it. Or a larger layout would show the series twice, and no longer what was here. Phases follow
- * each other in their cell, so that the next one is seen as the last one was.
+ * one comes into sight as the user has left it. Or a larger layout would show the series twice, and no longer what was here.
  */
 function slotFor(slot: number, seriesUID: string): number {
   const { cells, ...layout } = grid.getState()
-  if (shownSlots(layout).length > 1 || parentSeriesUid(cells[slot]?.seriesUID ?? '') === parentSeriesUid(seriesUID)) return slot
+  if (shownSlots(layout).length > 1 || cells[slot]?.seriesUID === seriesUID) return slot
   const hidden = cells.findIndex((cell) => cell?.seriesUID === seriesUID)
   return hidden < 0 ? slot : hidden
 }
