@@ -77,7 +77,11 @@ beforeAll(async () => {
     `VA${index + 1}`,
     makeDicom(attributes, Math.floor(index / 2) === 1 ? { transferSyntax: '1.2.840.10008.1.2.4.50', frames: [[new Uint8Array(3000)]] } : {}),
   ])
-  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...ownWindows, ...radiographs, ...valve]), env: LARGER_SCREEN })
+  const strengths = makeSeries({ slices: 2, phases: 2 }, { ...withoutWindow, SeriesNumber: 7, SeriesDescription: 'Two strengths' }).map((attributes, index) => [
+    `DW${index + 1}`,
+    makeDicom({ ...attributes, '00189087:FD': index < 2 ? 50 : 800, WindowCenter: index < 2 ? 600 : 90, WindowWidth: index < 2 ? 1200 : 180 }, { pixel: () => 90 }),
+  ])
+  program = await startProgram({ files: Object.fromEntries([...stack, ...heart, ...head, ...ownWindows, ...radiographs, ...valve, ...strengths]), env: LARGER_SCREEN })
   page = program.page
   image = page.locator('.ov-stack-viewport')
   scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
@@ -236,11 +240,13 @@ it('steps through the phases of a series without a black moment, at the same sli
   await left.getByText('A', { exact: true }).waitFor()
   const seen = page.evaluate(async () => {
     const read = new Set<string>()
-    for (const end = performance.now() + 2000; performance.now() < end; await new Promise(requestAnimationFrame)) {
+    for (let isThere = false; !isThere; await new Promise(requestAnimationFrame)) {
       const side = document.querySelector('[data-edge=left]')?.textContent
       // The bar with which the user chooses the phase comes later in the page than the texts in the corners.
       const phase = /Phase \d/.exec(document.querySelector('[aria-label="Viewport 1"]')?.textContent ?? '')?.[0]
-      read.add(document.querySelector('[data-qa=still-picture]') ? `${phase}, ${side}` : `${side}`)
+      const isStill = document.querySelector('[data-qa=still-picture]') !== null
+      read.add(isStill ? `${phase}, ${side}` : `${side}`)
+      isThere = phase === 'Phase 3' && !isStill
     }
     return [...read].toSorted()
   })
@@ -275,11 +281,8 @@ it('keeps zoom and tool through phases that pass faster than their images come',
   await pan.click()
 })
 
-it('shows each radiograph in its own window, and in that of the user once he has set one, until he resets it', async () => {
-  await page.getByText('Bones').first().click()
-  await page.getByText('WL: 1000 · WW: 500').waitFor()
-  await page.keyboard.press('End')
-  await page.getByText('WL: 9000 · WW: 500').waitFor()
+/** Sets another window by hand. */
+async function dragWindow(): Promise<void> {
   const windowTool = page.getByRole('button', { name: 'Window / contrast' })
   await windowTool.click()
   const { x, y, width, height } = (await image.boundingBox())!
@@ -287,6 +290,15 @@ it('shows each radiograph in its own window, and in that of the user once he has
   await page.mouse.down()
   await page.mouse.move(x + width / 2 + 40, y + height / 2)
   await page.mouse.up()
+  await windowTool.click()
+}
+
+it('shows each radiograph in its own window, and in that of the user once he has set one, until he resets it', async () => {
+  await page.getByText('Bones').first().click()
+  await page.getByText('WL: 1000 · WW: 500').waitFor()
+  await page.keyboard.press('End')
+  await page.getByText('WL: 9000 · WW: 500').waitFor()
+  await dragWindow()
   await page.getByText('WL: 9000 · WW: 500').waitFor({ state: 'detached' })
   const own = await page.getByText(/^WL:/).textContent()
   await page.keyboard.press('Home')
@@ -294,7 +306,19 @@ it('shows each radiograph in its own window, and in that of the user once he has
   expect(await page.getByText(/^WL:/).textContent()).toBe(own)
   await page.getByRole('button', { name: 'Reset window, zoom and pan to default' }).click()
   await page.getByText('WL: 1000 · WW: 500').waitFor()
-  await windowTool.click()
+})
+
+it('resets the next phase to its own window, not to that of the phase in which the user has set one', async () => {
+  await page.getByText('Two strengths - Phase 1/2').click()
+  await page.getByText('WL: 600 · WW: 1200').waitFor()
+  await dragWindow()
+  await page.getByText('WL: 600 · WW: 1200').waitFor({ state: 'detached' })
+  const own = await page.getByText(/^WL:/).textContent()
+  await page.keyboard.press('Alt+ArrowRight')
+  await page.getByText('Phase 2 / 2', { exact: true }).waitFor()
+  expect(await page.getByText(/^WL:/).textContent()).toBe(own)
+  await page.getByRole('button', { name: 'Reset window, zoom and pan to default' }).click()
+  await page.getByText('WL: 90 · WW: 180').waitFor()
 })
 
 it('takes no window from an empty first slice', async () => {

@@ -228,10 +228,9 @@ export function createCellLook({ viewportId, state, candidates, isPhaseOfTime, i
       if (savedOnScreen && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(savedOnScreen) })
       const { chosenWindow } = state.getState()
       const imageId = view?.imageId()
-      // The user's own window has been on screen, maybe through many images, and the current one may need another than the first. MR
-      // images go back to the last window that came by itself, unless that was another phase's.
-      const isKept = !imageId || (look.storedWindow() !== undefined && !chosenWindow?.isGuess)
-      const first = isKept ? chosenWindow : chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId))
+      // While the user's own window was on screen, others may have come into view that need another one than the first: the next phase, or
+      // another radiograph. They get the one that they would have, had he set none.
+      const first = imageId ? chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId)) : chosenWindow
       state.setState({ chosenWindow: first })
       view?.present({ ...WHOLE_IMAGE, range: first?.range })
       void look.settled()
