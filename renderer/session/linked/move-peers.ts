@@ -34,8 +34,10 @@ function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
   void moveCell(peer, place, slice)
 }
 
+/** Nobody knows where the point lies in another examination. */
 export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
-  if (showsImages(cell)) for (const peer of peersOf(cell)) movePeer(peer, cell, { point })
+  if (!showsImages(cell)) return
+  for (const peer of peersOf(cell)) if (spaceOf(peer) === spaceOf(cell)) movePeer(peer, cell, { point })
 }
 
 /** Notes that the user has scrolled the cell to what it shows now. Whoever looks at it alone matches it with nothing, so an earlier match stays. */
