@@ -54,6 +54,9 @@ async function choose(number: number, series: string): Promise<void> {
   await slice(number, 1)
 }
 
+/** What the button says. */
+const hint = () => button('Linked scroll').getAttribute('data-tooltip')
+
 /** Scrolls faster than any user can. */
 const scroll = (number: number, slices: number) =>
   cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas, slices) => {
@@ -211,6 +214,7 @@ it('brings the series of another examination to one level, also from where nobod
   await slice(2, 7)
   await slice(3, 7)
   await slice(4, 5)
+  await expect.poll(hint).toContain('until you match them')
   await choose(3, '#3 Side')
 })
 
@@ -224,9 +228,31 @@ it('keeps the level of another examination that was found by hand, whichever ser
   await scroll(1, 30)
   await slice(1, 31)
   await button('Linked scroll').click()
+  await expect.poll(hint).toContain('matching slice')
   await scroll(2, 1)
   await slice(1, 56)
   await slice(4, 16)
+})
+
+it('takes the correction of one series, however far, beside others that were only looked through', async () => {
+  await choose(3, '#7 Later')
+  await choose(4, '#8 Later PET')
+  for (const [number, steps] of [[2, 4], [4, 20], [3, 18], [1, 10]] as const) {
+    await scroll(number, steps)
+    await slice(number, steps + 1)
+  }
+  await button('Linked scroll').click()
+  await scroll(1, 5)
+  await slice(3, 20)
+  await button('Linked scroll').click()
+  await scroll(3, -16)
+  await slice(3, 4)
+  await button('Linked scroll').click()
+  await scroll(1, 10)
+  await slice(1, 26)
+  await slice(3, 6)
+  await slice(4, 4)
+  await choose(3, '#3 Side')
 })
 
 it('keeps that level after another series of its examination was looked through alone', async () => {
