@@ -25,7 +25,7 @@ it('keeps the strips when a point is dragged across the other one', () => {
 
 it('stays at the place that the user went to, whatever happens to the line, unless that leads elsewhere', () => {
   beginVolume(80)
-  for (const z of [10, 40, 70]) addPoint([1, 1, z])
+  for (const z of [10, 25, 40, 70]) addPoint([1, 1, z])
   generateCpr()
   const height = () => curve.getState().bundle?.polyline[curve.getState().position]?.[2]
   const goTo = (z: number) => setPosition(curve.getState().bundle!.polyline.findIndex((point) => point[2] === z))
@@ -37,8 +37,10 @@ it('stays at the place that the user went to, whatever happens to the line, unle
   goTo(60)
   expect(after(() => deletePoint(1), generateCpr)).toBe(60)
   expect(after(undoLine)).toBe(60)
-  // The line grows at its beginning, from where positions are counted.
+  // The line grows before the place, first at its end and then in between.
   expect(after(() => movePoint(0, [1, 1, 0]), endMove)).toBe(60)
+  expect(after(() => movePoint(1, [1, 31, 25]), () => movePoint(1, [31, 1, 25]), endMove)).toBeCloseTo(60, -0.3)
+  undoLine()
   goTo(30)
   expect([after(undoLine), after(redoLine)]).toEqual([30, 30])
   clearCenterline()

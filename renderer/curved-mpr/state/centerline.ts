@@ -1,7 +1,7 @@
 /** The centre line that the user draws, the images that are made from it, and its undo history. */
 import { createStore } from 'zustand/vanilla'
 import { distanceBetween, type Vector3 } from '#shared/geometry/vectors.ts'
-import { pointFrom } from '#shared/geometry/volume-grid.ts'
+import { placeInPatient, pointFrom } from '#shared/geometry/volume-grid.ts'
 import { assistCenterlineFromSeeds } from '../line/assisted-line.ts'
 import { insertPointAlongPolyline } from '../line/insert-point.ts'
 import type { CprBundle } from '../reformat/cpr-image.ts'
@@ -114,6 +114,12 @@ export function assistCenterline(): void {
   setMode('draw', true)
 }
 
+/** Positions are counted from the first point of the line. Where that becomes longer before the position, this stays at its place. */
+function positionAfter({ volume, line, bundle: before, position }: Curve, moved: number, { polyline }: CprBundle): number {
+  const isBehind = before && position > nearestTo(placeInPatient(volume!.grid, line[moved]!), before)
+  return isBehind ? position + polyline.length - before.polyline.length : position
+}
+
 /**
  * Called for each movement of a drag. The whole drag is one step of the undo history, and strips that are on screen
  * follow it.
@@ -128,9 +134,8 @@ export function movePoint(index: number, point: Vector3): void {
   const bundle = isStraightened ? straighten(before.volume, line, DRAG_BUDGET_MS) : null
   const history = isDragging ? {} : { undo: [...before.undo, stepOf(before)], redo: [] }
   isDragging = true
-  // Positions are counted from the first point. When that is moved, they all are.
-  const position = bundle && before.seen && index === 0 ? nearestTo(before.seen, bundle) : before.position
-  curve.setState({ line, bundle, position: bundle ? clampCprSliceIndex(position, bundle.polyline.length) : position, ...history })
+  const position = bundle ? clampCprSliceIndex(positionAfter(before, index, bundle), bundle.polyline.length) : before.position
+  curve.setState({ line, bundle, position, ...history })
 }
 
 /** Makes the strips once more at full quality, for they may be coarse while a point is dragged. */
