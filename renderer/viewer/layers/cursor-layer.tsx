@@ -92,6 +92,8 @@ function Picker({ cell, element }: CursorProps) {
       if (position) linkedViews.setState({ point: { position, frameOfReference: view?.frameOfReference() } })
     }
     element.addEventListener('pointerdown', (event) => {
+      // Two fingers zoom.
+      element.classList.remove(styles.dragging!)
       if (event.button !== 0 || !event.isPrimary) return
       takePress(event, element)
       element.classList.add(styles.dragging!)
