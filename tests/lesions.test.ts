@@ -273,6 +273,11 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await goTo(10)
   await press('Select seed')
   await page.mouse.click(...(await placeOf([30, 48])))
+  // Undo takes back the seed, not what was drawn before.
+  await shows('Seed: slice 10')
+  await page.keyboard.press('Control+z')
+  await panel().getByText('Seed: slice 10').waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+Shift+z')
   // A new seed leads on as the first one did.
   await press('Seed: slice 10')
   await press('Select seed again')

@@ -2,7 +2,7 @@ import { suggestRange } from '../../../../workers/lesions/growing/suggested-rang
 import { imageValues } from '../../../imaging/index.ts'
 import type { Cell } from '../../../viewer/index.ts'
 import { imageOnScreen, placeAt } from '../../draw/place.ts'
-import { tell, wizardOf, type Flow } from '../run/flow.ts'
+import { tell, tellSet, wizardOf, type Flow } from '../run/flow.ts'
 
 /**
  * Makes the pixel under the pointer the seed. The user may scroll while the range is worked out, and is then led back to the seed.
@@ -19,7 +19,7 @@ export async function pickSeed(flow: Flow, pointer: Pick<PointerEvent, 'clientX'
     const [column, row] = [Math.floor(x), Math.floor(y)]
     if (column < 0 || row < 0 || column >= plane.columns || row >= plane.rows) return
     const value = plane.values[row * plane.columns + column]!
-    tell(flow, { type: 'seedPicked', seed: { image: place.uid, x, y, value }, range: suggestRange(plane, column, row) })
+    tellSet(flow, { type: 'seedPicked', seed: { image: place.uid, x, y, value }, range: suggestRange(plane, column, row) })
     await goTo({ imageId: place.imageId })
   } catch {
     tell(flow, { type: 'failed', error: 'loadFailed' })

@@ -7,7 +7,7 @@ import { useImageElement } from '../../draw/lesion-layer.tsx'
 import { layPenDown } from '../../draw/pen.ts'
 import { placeAt } from '../../draw/place.ts'
 import { useMeasuredCell } from '../../measured/use-measured-cell.ts'
-import { tell, wizardIn, type Flow } from '../run/flow.ts'
+import { tell, tellSet, wizardIn, wizardOf, type Flow } from '../run/flow.ts'
 import { hasBox } from '../run/next-wizard.ts'
 import { BoxLayer } from './box-layer.tsx'
 import { pickSeed } from './pick-seed.ts'
@@ -71,7 +71,7 @@ function BoxPen({ flow }: { readonly flow: Flow }) {
       onMove={dragTo}
       onUp={(event) => {
         dragTo(event)
-        tell(flow, { type: 'boxReleased' })
+        tellSet(flow, { type: 'boxReleased' }, { ...wizardOf(flow), box: null })
       }}
     />
   )

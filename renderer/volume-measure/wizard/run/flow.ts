@@ -1,7 +1,9 @@
 /** Reads and changes the state of the semi-automatic method for one lesion, and reports its use. */
 import { isCt } from '#shared/images/modality.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
-import { changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
+import { cellView } from '../../../imaging/index.ts'
+import { activeLesion, changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
+import { recordOwnStep } from '../../../tools/index.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../../measured/measured-cell.ts'
 import { nextWizard, type WizardEvent } from './next-wizard.ts'
 
@@ -28,12 +30,36 @@ export const wizardIn = (list: LesionList, flow: Flow): Wizard =>
 
 export const wizardOf = (flow: Flow): Wizard => wizardIn(flow.cell.lesions.getState(), flow)
 
+const putWizard = ({ cell, lesionId }: Flow, wizard: Wizard): void =>
+  cell.lesions.setState((list) => changeLesion(list, lesionId, (lesion) => ({ ...lesion, wizard })))
+
 export function tell(flow: Flow, event: WizardEvent): void {
   const before = wizardOf(flow)
   const after = nextWizard(before, event)
-  flow.cell.lesions.setState((list) => changeLesion(list, flow.lesionId, (lesion) => ({ ...lesion, wizard: after })))
+  putWizard(flow, after)
   const report = reportOf(event, before, after)
   if (report) reportStep(flow, report)
+}
+
+type Reversal = Parameters<typeof recordOwnStep>[1]
+
+/** The lesion may have been reset since, or the panel may show another one. */
+function isOpen({ cell, lesionId }: Flow): boolean {
+  const { id, method, wizard } = activeLesion(cell.lesions.getState())
+  return cell.tools.isLent() && id === lesionId && method === 'auto' && wizard !== null
+}
+
+/** Tells that the user has set the seed or the box. That is a step for undo, which leads back to how it was `before`. */
+export function tellSet(flow: Flow, event: WizardEvent, before = wizardOf(flow)): void {
+  tell(flow, event)
+  // A mere click draws no box.
+  if (wizardOf(flow).busy) return
+  const backTo = (wizard: Wizard): Reversal => () => {
+    const now = wizardOf(flow)
+    putWizard(flow, wizard)
+    return backTo(now)
+  }
+  recordOwnStep(cellView(flow.cell.viewportId)?.imageIds() ?? [], backTo(before), () => isOpen(flow))
 }
 
 type Report = Omit<VolumeMeasureStep, 'type' | 'method' | 'modality'>

@@ -5,6 +5,7 @@ import { runJob } from '../../../../workers/lesions/run/run-job.ts'
 import type { VolumeMeasureStep } from '../../../analytics/index.ts'
 import { imageIdsOfInstance, imageValues, UnreadableImageError, type ImageId, type ImageValues } from '../../../imaging/index.ts'
 import type { Growth, ImageUid, WizardError } from '../../../lesions/index.ts'
+import { beginDrawing } from '../../../tools/index.ts'
 import { editLesion } from '../../measured/edit-lesion.ts'
 import { measuredIn, unshowableIn } from '../../measured/measured-cell.ts'
 import { reportFailure } from '../../measured/report-failure.ts'
@@ -46,6 +47,7 @@ export async function growLesion(flow: Flow): Promise<void> {
   const run = new AbortController()
   runs.set(flow.lesionId, run)
   tell(flow, { type: 'growBegun', total: plan.imageIds.length })
+  const endDrawing = beginDrawing(() => cancelGrow(flow))
   let reason: Reason = 'other'
   try {
     const { voxels, read } = await voxelsIn(flow, plan, run.signal)
@@ -64,6 +66,7 @@ export async function growLesion(flow: Flow): Promise<void> {
     reportFailure(error)
     refuse(flow, 'loadFailed', reason)
   } finally {
+    endDrawing()
     if (runs.get(flow.lesionId) === run) runs.delete(flow.lesionId)
   }
 }
