@@ -62,15 +62,17 @@ async function oneAtATime(work) {
   }
 }
 
+const installedStamp = path.join(root, 'node_modules', '.installed-lock')
+const packagesNow = () => createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
+const isInstalled = () => existsSync(installedStamp) && readFileSync(installedStamp, 'utf8') === packagesNow()
+
 function installMissing() {
-  const stamp = path.join(root, 'node_modules', '.installed-lock')
-  const lock = createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  if (isInstalled()) return
   console.log('Installing packages …')
   // On Windows npm is a script that only a shell can start. That is safe here, because no text from outside is in the command.
   const npm = (command) => run('npm', [command, '--no-progress', '--loglevel=error'], { shell: process.platform === 'win32' })
   if (!npm('ci') && !npm('install')) giveUp('The packages could not be installed; the lines above say why.')
-  writeFileSync(stamp, lock)
+  writeFileSync(installedStamp, packagesNow())
 }
 
 export const installPackages = () => oneAtATime(installMissing)
@@ -160,8 +162,10 @@ function canBuild() {
 }
 
 export async function prepareProgram() {
+  const names = Object.keys(SOURCES)
+  // What is ready does not wait for another build, such as that of a release.
+  if (isInstalled() && names.every(isUpToDate)) return
   if (!canBuild()) {
-    const names = Object.keys(SOURCES)
     if (!names.every(isBuilt)) {
       giveUp(`Orvelle is not built yet, and you may not write to "${out}". Start it once as somebody who may, or copy its folder to a place of your own.`)
     }
