@@ -212,30 +212,46 @@ it.each(['arrow', 'freehand'] as const)('begins at the end of a length and leave
   await page.keyboard.press('Escape')
 })
 
-it('goes on drawing after a cell was too narrow for any text, and after a drawing that failed', async () => {
-  await draw('length', [10, 20], [40, 20])
+it('goes on drawing after a cell was too narrow for any text, and beside what cannot be drawn', async () => {
   const failures = new Set<string>()
   page.on('pageerror', ({ message }) => failures.add(message))
+  const drawnLines = () => page.locator('.svg-layer line[stroke]').count()
+  await draw('length', [10, 20], [40, 20])
   await page.evaluate(async () => {
     const cell = document.querySelector<HTMLElement>('[data-viewport-uid]')!
-    const drawn = () => new Promise((resolve) => setTimeout(resolve, 200))
     const { width } = cell.style
     for (const now of ['30px', width]) {
       cell.style.width = now
       imaging.resizeRenderingEngine()
+      await imaging.cellView('cell')!.draw()
       imaging.redrawAnnotations()
-      await drawn()
+      await new Promise(requestAnimationFrame)
     }
-    const end = imaging.placeTextsOf('cell', {
-      drawings() {
-        throw new Error('cannot draw')
-      },
-      isInPictures: false,
-    })
-    await drawn()
-    end()
   })
-  expect([...failures]).toEqual(['cannot draw'])
+  expect([...failures]).toEqual([])
+
+  // On the second slice neither the drawing nor any text can be drawn. The length on the first must not stay there all the same.
+  await showSlice(2)
+  await draw('length', [10, 20], [40, 20])
+  await showSlice(1)
+  await expect.poll(drawnLines).toBe(1)
+  const mend = await page.evaluateHandle(() => {
+    const broken = imaging.allAnnotations().at(-1)!
+    broken.data.handles!.points!.pop()
+    const drawings = () => {
+      throw new Error('no texts')
+    }
+    const end = imaging.placeTextsOf('cell', { drawings, isInPictures: false })
+    return () => {
+      end()
+      imaging.removeAnnotations([broken])
+    }
+  })
+  await showSlice(2)
+  await expect.poll(drawnLines).toBe(0)
+  await mend.evaluate((end) => end())
+  expect(failures.size).toBe(2)
+  await showSlice(1)
   expect((await draw('length', [10, 30], [40, 30])).length).toBe(2)
 })
 

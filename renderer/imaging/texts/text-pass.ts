@@ -58,8 +58,12 @@ export function textsOf(svg: Types.SVGDrawingHelper, viewport: Viewport, picture
   passes.set(svg, asked)
   const finish = svg.clearUntouched
   svg.clearUntouched = () => {
-    writeAll(svg, viewport, asked, picture)
-    finish()
+    try {
+      writeAll(svg, viewport, asked, picture)
+    } finally {
+      // Otherwise the lines of the slice before would stay on this one.
+      finish()
+    }
   }
   return asked
 }
