@@ -57,13 +57,16 @@ type StudyItemProps = RowProps & {
 
 export const StudyItem = memo(function StudyItem({ study, date = '—', ...row }: StudyItemProps) {
   const { t } = useTranslation()
-  const description = study.studyDescription || t('studyBrowser.studyDefault')
+  const text = t('studyBrowser.studyRow', {
+    description: study.studyDescription || t('studyBrowser.studyDefault'),
+    modality: study.modality ?? '—',
+    date,
+  })
   return (
     <div {...rowAttributes(2, row)} className={styles.study}>
       <ChevronRight aria-hidden />
-      <span>{`${date} · ${study.modality ?? '—'}`}</span>
+      <span {...tooltip(text)}>{text}</span>
       <small>{t('studyBrowser.seriesCount', { count: study.series.length })}</small>
-      <span {...tooltip(description)}>{description}</span>
     </div>
   )
 })

@@ -26,6 +26,7 @@ export const studyBrowser = {
   patientId: 'ID: {{id}}',
   born: 'Born {{date}}',
   studyDefault: 'Study',
+  studyRow: '{{date}} · {{modality}}\n{{description}}',
   seriesCount_one: '{{count, number}} series',
   seriesCount_other: '{{count, number}} series',
   seriesDefault: 'Series',

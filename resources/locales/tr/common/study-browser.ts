@@ -26,6 +26,7 @@ export const studyBrowser = {
   patientId: 'Kimlik: {{id}}',
   born: 'Doğum: {{date}}',
   studyDefault: 'Tetkik',
+  studyRow: '{{date}} · {{modality}}\n{{description}}',
   seriesCount_one: '{{count, number}} seri',
   seriesCount_other: '{{count, number}} seri',
   seriesDefault: 'Seri',
