@@ -273,6 +273,8 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Posterior' }).click()
   await eventually('a faint arrow', async () => Number(await arrow.getAttribute('opacity')) < 0.5)
+  await view.keyboard.press('Control+Shift+C')
+  await view.getByText('3D image copied, without the faint arrows').first().waitFor()
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()
   for (const _ of ['the end', 'the words', 'the arrow']) await view.keyboard.press('Control+Z')

@@ -7,6 +7,9 @@ import { copyVolume3dSnapshot, saveVolume3dSnapshot } from './snapshot.ts'
 
 type Way = 'save' | 'copy'
 
+/** The messages for a picture that was to be copied. */
+const COPIED = { saved: 'copied', savedWithoutFaint: 'copiedWithoutFaint', saveFailed: 'copyFailed' } as const
+
 type PictureButtonsProps = {
   /** An MR volume of a head shows the face. The user is warned before such a picture leaves the program. */
   readonly mayShowFace: boolean
@@ -25,7 +28,7 @@ export function PictureButtons({ mayShowFace, disabled, onMessage }: PictureButt
     setBusy(true)
     try {
       const outcome = await (way === 'save' ? saveVolume3dSnapshot() : copyVolume3dSnapshot())
-      if (outcome !== 'canceled') onMessage(t(`mpr3d.export.${way === 'save' ? outcome : outcome === 'saved' ? 'copied' : 'copyFailed'}`))
+      if (outcome !== 'canceled') onMessage(t(`mpr3d.export.${way === 'save' ? outcome : COPIED[outcome]}`))
     } finally {
       setBusy(false)
     }

@@ -1,10 +1,11 @@
 /** Saves and copies pictures of the volume. */
 import { copyPicture, pictureOfViews, savePicture } from '../../volume-window/index.ts'
 import { finestPicture } from '../scene/show-volume.ts'
-import { findHiddenArrows } from '../view/hidden-arrows.ts'
+import { findHiddenArrows, hiddenArrows } from '../view/hidden-arrows.ts'
 import { VOLUME_VIEW_ID } from '../view/volume-picture.tsx'
 
-type Outcome = 'saved' | 'saveFailed' | 'canceled'
+/** The user hears when faint arrows were left out of the picture, or he would miss them later. */
+type Outcome = 'saved' | 'savedWithoutFaint' | 'saveFailed' | 'canceled'
 
 /** Waits until the picture is as fine as it gets. Answers undefined if the user gives up. */
 async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement | undefined> {
@@ -18,7 +19,10 @@ async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement | undefined>
 const attempt = async (work: (picture: HTMLCanvasElement) => Promise<Outcome>): Promise<Outcome> => {
   try {
     const picture = await captureVolume3dSnapshot()
-    return picture ? await work(picture) : 'canceled'
+    if (!picture) return 'canceled'
+    const isComplete = hiddenArrows.getState().length === 0
+    const outcome = await work(picture)
+    return outcome === 'saved' && !isComplete ? 'savedWithoutFaint' : outcome
   } catch (error) {
     console.error('The picture could not be exported:', error)
     return 'saveFailed'

@@ -167,8 +167,10 @@ export const mpr3d = {
     copy: 'Copy 3D image to clipboard',
     busy: 'Exporting…',
     saved: '3D image saved',
+    savedWithoutFaint: '3D image saved, without the faint arrows',
     saveFailed: 'Could not save the 3D image',
     copied: '3D image copied',
+    copiedWithoutFaint: '3D image copied, without the faint arrows',
     copyFailed: 'Could not copy the 3D image',
     faceWarningTitle: 'The face may be recognisable',
     faceWarningText:

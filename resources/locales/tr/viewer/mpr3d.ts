@@ -167,8 +167,10 @@ export const mpr3d = {
     copy: '3B görüntüyü panoya kopyala',
     busy: 'Dışa aktarılıyor…',
     saved: '3B görüntü kaydedildi',
+    savedWithoutFaint: '3B görüntü, soluk oklar olmadan kaydedildi',
     saveFailed: '3B görüntü kaydedilemedi',
     copied: '3B görüntü kopyalandı',
+    copiedWithoutFaint: '3B görüntü, soluk oklar olmadan kopyalandı',
     copyFailed: '3B görüntü kopyalanamadı',
     faceWarningTitle: 'Yüz tanınabilir',
     faceWarningText:
