@@ -88,6 +88,7 @@ async function goTo(slice: number): Promise<void> {
 
 it('asks how measuring was after a minute of it, but not whoever has just said so himself', async () => {
   await page.evaluate(() => {
+    localStorage.removeItem('orvelle.featureRating.volume_measure.neverAsk')
     const start = window.setInterval.bind(window)
     window.setInterval = ((work: TimerHandler, ms: number) => start(work, ms === 60_000 ? 4000 : ms)) as typeof setInterval
   })

@@ -114,12 +114,14 @@ export async function connectTo(userData: string): Promise<Browser> {
   return browser
 }
 
-/** What a user has accepted once, and no questions about drawings. */
+/** What a user has accepted once, and no questions: a slow test would meet those that come after a minute. */
 const ACCEPTED = {
   'orvelle.disclaimerAccepted': '1',
   'orvelle.whatsNew.hidden': '1',
   'orvelle.multiViewportTips.hidden.v1': '1',
   'orvelle.leaving.drawingsUnasked': '1',
+  'orvelle.featureRating.3d.neverAsk': '1',
+  'orvelle.featureRating.volume_measure.neverAsk': '1',
 }
 
 async function acceptNotices(userData: string): Promise<void> {

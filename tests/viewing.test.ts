@@ -231,7 +231,7 @@ it('steps through the phases of a series without a black moment, at the same sli
   await eventually('the heart', async () => (await darkestWithin(0)) > 100)
   const darkest = darkestWithin(2000)
   await page.keyboard.press('Alt+ArrowRight')
-  await page.getByText('Phase 2 / 3', { exact: true }).waitFor()
+  await page.getByText('Phase 2 / 3', { exact: true }).first().waitFor()
   expect(await darkest).toBeGreaterThan(100)
   await reaches(PHASE_SLICES)
   // A rebuilt plane stays on screen until that of the next phase is there, and so does what is written beside it.
