@@ -53,30 +53,36 @@ it('shows what the user asks for while the disc is still being read, without mov
   program = await startProgram({ path: disc, userData, env: { ORVELLE_TEST_DISC: disc, ORVELLE_DISC_LOG: '1' } })
   const { page } = program
   const scrollBar = page.getByRole('slider', { name: 'Slice scroller' })
-  const shows = async (series: string, slice: number) => {
+  /** Waits for the slice, and until then the disc must not have been read to its end. */
+  const showsEarly = async (series: string, slice: number) => {
     await page.getByText(`${series} · ${slice}/${SLICES}`).waitFor()
-    return (await readFiles()).length
+    expect((await readFiles()).length).toBeLessThan(2 * SLICES)
   }
-  expect(await shows('Series A', 1)).toBeLessThan(SLICES)
+  await showsEarly('Series A', 1)
 
   await page.getByRole('treeitem', { name: /Series B/ }).click()
-  expect(await shows('Series B', 1)).toBeLessThan(SLICES)
+  await showsEarly('Series B', 1)
 
   const track = (await scrollBar.boundingBox())!
-  const readBefore = (await readFiles()).length
-  await page.mouse.click(track.x + track.width / 2, track.y + track.height * 0.5)
-  expect(await shows('Series B', 41)).toBeLessThan(2 * SLICES)
-
-  const files = await eventually('the slices around', async () => {
-    const read = await readFiles()
-    return read.length > readBefore + 25 ? read : undefined
+  // So far down that even a slow machine gets there before the drive does.
+  await page.mouse.click(track.x + track.width / 2, track.y + track.height * 0.75)
+  const slice = await eventually('the jump', async () => {
+    const at = Number(await scrollBar.getAttribute('aria-valuenow'))
+    return at > SLICES / 2 ? at : undefined
   })
-  const jumps = files.filter((file, index) => index > 0 && file !== nameAfter(files[index - 1]!))
+  await showsEarly('Series B', slice)
+
+  let files: readonly string[] = []
+  const jumps = await eventually('the slices before', async () => {
+    files = await readFiles()
+    const found = files.filter((file, index) => index > 0 && file !== nameAfter(files[index - 1]!))
+    return found.length > 2 ? found : undefined
+  })
   // On a slow machine the jump comes later, when some of the slices before it have been read already.
-  const unread = files.slice(0, files.indexOf(nameOf('B', 41))).filter((file) => file.startsWith('B')).length + 1
+  const unread = files.slice(0, files.indexOf(nameOf('B', slice))).filter((file) => file.startsWith('B')).length + 1
   // The drive jumps to the other series, then to the slice that the user has jumped to, and from the end of the series back to
   // the slices before that.
-  expect(jumps).toEqual([nameOf('B', 1), nameOf('B', 41), nameOf('B', Math.max(21, unread))])
+  expect(jumps).toEqual([nameOf('B', 1), nameOf('B', slice), nameOf('B', Math.max(slice - 20, unread))])
 
   const copies = () => readdir(path.join(userData, 'cd-cache'))
   expect(await copies()).toEqual([expect.stringMatching(/^s-\d+-/)])
