@@ -68,6 +68,7 @@ export function buildInstanceFromDataSet(filePath: string, dataSet: DicomDataSet
     frameReferenceTime: number(0x00541300),
     echoTime: number(0x00180081),
     diffusionBValue: getFloat64(dataSet, 0x00189087),
+    sequenceName: text(0x00180024),
     numberInConcatenation: getUint16(dataSet, 0x00209162),
     ...readPlaces(dataSet, capFrameCount(numberOfFrames)),
   })

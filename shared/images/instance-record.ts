@@ -79,4 +79,6 @@ export type InstanceRecord = {
   readonly frameReferenceTime?: number
   readonly echoTime?: number
   readonly diffusionBValue?: number
+  /** What an MR scanner calls the way in which it took the image, such as "*ep_b800t". */
+  readonly sequenceName?: string
 }

@@ -109,5 +109,6 @@ it('knows which phases differ in time alone', () => {
   const taken = scan(2, (volume, slice) => ({ ...contrast(volume, slice), diffusionBValue: volume * 500 }))
   const waterAndFat = scan(2, (volume, slice) => ({ ...contrast(volume, slice), imageType: ['DERIVED', 'PRIMARY', volume === 1 ? 'WATER' : 'FAT'] }))
   const diffusion = scan(2, (volume, slice) => ({ ...contrast(volume, slice), imageType: ['ORIGINAL', 'PRIMARY', 'DIFFUSION', 'NONE'] }))
-  expect([scan(2, contrast), taken, scan(2, together), waterAndFat, diffusion].map(isTime)).toEqual([true, false, false, false, false])
+  const untyped = scan(2, (volume, slice) => ({ ...contrast(volume, slice), sequenceName: `*ep_b${volume * 400}t` }))
+  expect([scan(2, contrast), taken, scan(2, together), waterAndFat, diffusion, untyped].map(isTime)).toEqual([true, false, false, false, false, false])
 })

@@ -42,7 +42,8 @@ const KINDS: readonly Key[] = [(instance) => instance.diffusionBValue, (instance
  * strength or direction, which many files tell only in fields of their maker.
  */
 const differInTimeAlone = (a: InstanceRecord, b: InstanceRecord): boolean =>
-  !a.imageType?.includes('DIFFUSION') && String(a.imageType) === String(b.imageType) && KINDS.every((kind) => kind(a) === kind(b))
+  !a.imageType?.includes('DIFFUSION') && String(a.imageType) === String(b.imageType) && a.sequenceName === b.sequenceName
+  && KINDS.every((kind) => kind(a) === kind(b))
 
 const byNumber: Key = (instance) => instance.instanceNumber
 
