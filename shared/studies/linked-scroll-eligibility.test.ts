@@ -26,6 +26,7 @@ test.each([
   ['series of different spaces', 'misaligned', image({ frameOfReferenceUID: '1 ' }), image({ frameOfReferenceUID: '2' }), 'B'],
   ['series of one space', 'same_for', image({ frameOfReferenceUID: '1 ' }), image({ frameOfReferenceUID: '1' }), 'B'],
   ['a series that names no space', 'same_for', image({ frameOfReferenceUID: '1' }), image({ frameOfReferenceUID: ' ' }), 'B'],
+  ['series of two studies that name no space', 'misaligned', image({ studyInstanceUID: '1' }), image({ studyInstanceUID: '2' }), 'B'],
 ])('%s: %s', (_, tier, a, b, uidOfB) => {
   const eligibility = getLinkedScrollEligibility([a], [b], 'A', uidOfB)
   expect(eligibility).toMatchObject({ ok: tier === 'same_for', tier })

@@ -23,6 +23,7 @@ export function getLinkedScrollEligibility(
     return { ok: false, tier: 'missing_geometry', reason: 'missing_ipp_iop' }
   }
   const [ofA, ofB] = [frameOfReferenceUids(a), frameOfReferenceUids(b)]
-  const mayShareSpace = ofA.size === 0 || ofB.size === 0 || [...ofA].some((uid) => ofB.has(uid))
+  // A space without a name may be any of its study, but on another day the patient has lain elsewhere.
+  const mayShareSpace = ofA.size > 0 && ofB.size > 0 ? [...ofA].some((uid) => ofB.has(uid)) : a[0]?.studyInstanceUID === b[0]?.studyInstanceUID
   return mayShareSpace ? { ok: true, tier: 'same_for' } : { ok: false, tier: 'misaligned', reason: 'different_for' }
 }

@@ -11,7 +11,7 @@ import { headerOfImage } from '../headers/image-header.ts'
 import type { ImageId } from '../headers/image-id.ts'
 import { isPlacedInPatient, patientToPixel, pixelToPatient } from '../headers/pixel-geometry.ts'
 import { pixelValueAt, type PixelValue } from '../headers/pixel-values.ts'
-import { frameOfReferenceOf, placedPlaneOf } from '../headers/placed-plane.ts'
+import { placedPlaneOf, spaceOfImage, type Space } from '../headers/placed-plane.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { imageLike, placesInPatient, pointOnPlanes } from '../measure/target.ts'
 import { indexOfSlice, shownSlice, sliceThrough } from '../measure/plane-slices.ts'
@@ -76,8 +76,8 @@ export type CellView = {
   patientPointAt(place: PagePoint): Vector3 | undefined
   /** The point of the patient in the middle of the cell. It is absent where `patientPointAt` answers none. */
   patientPointInMiddle(): Vector3 | undefined
-  /** The UID of the space in which points of the patient are measured. A rebuilt plane has that of the images from which it was made. */
-  frameOfReference(): string | undefined
+  /** The space in which points of the patient are measured. A rebuilt plane has that of the images from which it was made. */
+  space(): Space
   /** Where a point of the patient lies in the cell, after it is dropped onto the image. It may be out of sight. */
   placeOf(patientPoint: Vector3): CellPoint | undefined
   /** Where a position on the image lies in the cell. The centre of the first pixel is (0.5, 0.5). */
@@ -196,7 +196,7 @@ function viewOf(viewport: ToolkitViewport): StackView {
       const { clientWidth, clientHeight } = viewport.element
       return isPlaced() ? patientPointOf([clientWidth / 2, clientHeight / 2]) : undefined
     },
-    frameOfReference: () => frameOfReferenceOf(imageId() ?? imageLike(volumeId()) ?? ''),
+    space: () => spaceOfImage(imageId() ?? imageLike(volumeId()) ?? ''),
     patientPointAt: (place) => (isPlaced() ? patientPointUnder(place) : undefined),
     placeOf: (point) => (isPlaced() ? placeOf(point) : undefined),
     placeOfPixel(column, row) {

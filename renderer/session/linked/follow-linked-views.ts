@@ -47,7 +47,7 @@ function noteSlice(cell: Cell): void {
 function middleOf({ viewportId }: Cell): PatientPoint | undefined {
   const view = cellView(viewportId)
   const position = view?.patientPointInMiddle()
-  return position && { position, frameOfReference: view?.frameOfReference() }
+  return position && { position, ...view?.space() }
 }
 
 const CATEGORIES = { linkedScroll: 'linked-scroll', referenceLines: 'ref-lines', cursor: '3d-cursor' } as const

@@ -57,7 +57,7 @@ type PlacedCell = {
 /** Where a rebuilt plane must pass through to show the place. */
 function pointFor(view: CellView, place: { readonly point: PatientPoint } | { readonly beside: Beside }): Vector3 | undefined {
   const space = 'point' in place ? place.point : place.beside
-  if (!mayShareSpace(space.frameOfReference, view.frameOfReference())) return undefined
+  if (!mayShareSpace(space, view.space())) return undefined
   if ('point' in place) return place.point.position
   const own = view.plane()
   return own && liesAlike(own.normal, place.beside.normal) ? place.beside.ipp : undefined
@@ -157,9 +157,9 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
     },
     goTo,
     holds: (place) => holdsPlace(loader.state.getState().frames, readyView()?.imageId(), place),
-    placeOf({ position, frameOfReference }) {
+    placeOf(point) {
       const view = readyView()
-      return view && mayShareSpace(frameOfReference, view.frameOfReference()) ? view.placeOf(position) : undefined
+      return view && mayShareSpace(point, view.space()) ? view.placeOf(point.position) : undefined
     },
     showSlice(slice) {
       begin()

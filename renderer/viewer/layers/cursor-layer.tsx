@@ -89,7 +89,7 @@ function Picker({ cell, element }: CursorProps) {
       const view = isCovered(cell.viewportId) ? undefined : cellView(cell.viewportId)
       const position = view?.patientPointAt(event)
       debugLog('3d-cursor', event.type, { slot: cell.slot, picked: position })
-      if (position) linkedViews.setState({ point: { position, frameOfReference: view?.frameOfReference() } })
+      if (position) linkedViews.setState({ point: { position, ...view?.space() } })
     }
     element.addEventListener('pointerdown', (event) => {
       // Two fingers zoom.

@@ -29,7 +29,7 @@ export function ReferenceLineLayer({ cell: { slot, viewportId, grid } }: { reado
 
 function lineIn(layer: SVGSVGElement, viewportId: string, activeViewportId: string): Line | undefined {
   const [view, other] = [cellView(viewportId), cellView(activeViewportId)]
-  if (!view || !other || !mayShareSpace(view.frameOfReference(), other.frameOfReference())) return undefined
+  if (!view || !other || !mayShareSpace(view.space(), other.space())) return undefined
   const [plane, cutting] = [view.plane(), other.plane()]
   const crossing = plane && cutting && crossingOf(cutting, plane)
   if (!crossing) return undefined

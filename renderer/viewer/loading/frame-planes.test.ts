@@ -36,4 +36,7 @@ it('compares places only within one space', () => {
   expect([undefined, 'now', 'then'].map((frameOfReference) => imageThrough(stack, { ...point, frameOfReference }, NONE))).toEqual([
     'axial 0,0,10', 'axial 0,0,10', undefined,
   ])
+  // A space without a name is that of its study.
+  const unnamed = images(AXIAL, heights(0, 10)).map((frame) => ({ ...frame, instance: { ...frame.instance, studyInstanceUID: 'march' } }))
+  expect(['march', 'september'].map((study) => imageThrough(unnamed, { ...point, study }, NONE))).toEqual(['axial 0,0,10', undefined])
 })

@@ -3,7 +3,7 @@ import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices
 import { liesAlike } from '#shared/geometry/planes.ts'
 import { dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { remember } from '#shared/remember.ts'
-import { mayShareSpace, type ImageId } from '../../imaging/index.ts'
+import { mayShareSpace, type ImageId, type Space } from '../../imaging/index.ts'
 import type { Beside, PatientPoint } from '../state/place.ts'
 import type { StackFrame } from './stack-frames.ts'
 
@@ -12,7 +12,7 @@ type PlacedFrame = {
   readonly normal: Vector3
   /** How far the plane lies along its normal, in mm. */
   readonly height: number
-  readonly frameOfReference: string | undefined
+  readonly space: Space
   /** All images that show this place, in their order. They are a film of it. */
   readonly film: ImageId[]
 }
@@ -30,7 +30,7 @@ const placed = remember((frames: readonly StackFrame[]): ReadonlyMap<ImageId, Pl
     const film = films.get(place) ?? []
     films.set(place, film)
     film.push(imageId)
-    found.set(imageId, { imageId, normal, height, frameOfReference: instance.frameOfReferenceUID?.trim(), film })
+    found.set(imageId, { imageId, normal, height, space: { frameOfReference: instance.frameOfReferenceUID?.trim(), study: instance.studyInstanceUID }, film })
   }
   return found
 })
@@ -46,7 +46,7 @@ export function momentOf(frames: readonly StackFrame[], shown: ImageId | undefin
 
 type Sought = {
   readonly point: Vector3
-  readonly frameOfReference: string | undefined
+  readonly space: Space
   /** Only images that lie much like a plane with this normal count. */
   readonly normal?: Vector3
   readonly moment?: number
@@ -56,12 +56,12 @@ type Sought = {
  * The image whose plane passes nearest to the point. Of several at that place it is the one at the given moment, or else at the moment
  * that is `shown`: a beating heart would otherwise be thrown back to the beginning of its beat. Images that are `lost` cannot be shown.
  */
-function nearest(frames: readonly StackFrame[], { point, frameOfReference, normal, moment }: Sought, lost: ReadonlySet<ImageId>, shown = ''): ImageId | undefined {
+function nearest(frames: readonly StackFrame[], { point, space, normal, moment }: Sought, lost: ReadonlySet<ImageId>, shown = ''): ImageId | undefined {
   let least = Infinity
   let found: PlacedFrame | undefined
   for (const frame of placed(frames).values()) {
     const distance = Math.abs(dot(point, frame.normal) - frame.height)
-    if (distance >= least || lost.has(frame.imageId) || !mayShareSpace(frame.frameOfReference, frameOfReference)) continue
+    if (distance >= least || lost.has(frame.imageId) || !mayShareSpace(frame.space, space)) continue
     if (normal && !liesAlike(frame.normal, normal)) continue
     least = distance
     found = frame
@@ -72,12 +72,12 @@ function nearest(frames: readonly StackFrame[], { point, frameOfReference, norma
 }
 
 /** The image whose plane passes nearest to the point. Undefined if the positions cannot be compared. */
-export const imageThrough = (frames: readonly StackFrame[], { position, frameOfReference }: PatientPoint, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
-  nearest(frames, { point: position, frameOfReference }, lost, shown)
+export const imageThrough = (frames: readonly StackFrame[], { position, ...space }: PatientPoint, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
+  nearest(frames, { point: position, space }, lost, shown)
 
 /** The image to be seen beside that of another cell. Undefined if none lies like it. */
-export const imageBeside = (frames: readonly StackFrame[], { ipp, frameOfReference, normal, moment }: Beside, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
-  nearest(frames, { point: ipp, frameOfReference, normal, moment }, lost, shown)
+export const imageBeside = (frames: readonly StackFrame[], { ipp, normal, moment, ...space }: Beside, lost: ReadonlySet<ImageId>, shown?: ImageId): ImageId | undefined =>
+  nearest(frames, { point: ipp, space, normal, moment }, lost, shown)
 
 /** Whether a place lies within the slice that this image shows, and no other image lies nearer to it. */
 export function holdsPlace(frames: readonly StackFrame[], shown: ImageId | undefined, place: Beside): boolean {

@@ -4,14 +4,11 @@
  */
 import type { InstancePlane } from '#shared/geometry/planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import type { ImageId, Plane } from '../../imaging/index.ts'
+import type { ImageId, Plane, Space } from '../../imaging/index.ts'
 
-/** The UID of the space in which positions are measured. Absent if the file names none. */
-type InSpace = { readonly frameOfReference?: string }
+export type PatientPoint = Space & { readonly position: Vector3 }
 
-export type PatientPoint = InSpace & { readonly position: Vector3 }
-
-export type PlacedPlane = InSpace & InstancePlane
+export type PlacedPlane = Space & InstancePlane
 
 /** What a cell has on screen: an acquired image, or a slice of a plane that is rebuilt from them. Slices count from 1. */
 export type Picture = { readonly imageId: ImageId } | { readonly plane: Plane; readonly slice: number }
