@@ -19,22 +19,32 @@ const openOf = (isMeant: (record: VolumeResultRecord) => boolean): readonly Open
   allCells().flatMap((cell) =>
     cell.lesions.getState().lesions.flatMap((lesion) => (lesion.saved && isMeant(lesion.saved.record) ? [{ cell, lesion }] : [])))
 
-/**
- * Closes a lesion after its record was deleted. Unsaved changes stay as a lesion of their own. The answered function opens it again, unless
- * the user has begun another one in its place.
- */
-function close({ cell, lesion }: Open): () => void {
+type Closed = Open & {
+  /** What is left in its place. */
+  readonly closed: Lesion
+}
+
+const put = (cell: Cell, next: Lesion) => cell.lesions.setState((list) => changeLesion(list, next.id, () => next))
+
+/** Closes a lesion after its record was deleted. Unsaved changes stay as a lesion of their own. */
+function close({ cell, lesion }: Open): Closed {
   const rest = lesion.saved?.drawing === lesion.drawing ? { drawing: NOTHING_DRAWN, wizard: null } : {}
   // The lesion may be open in several cells. Each gets an id of its own, since from now on they are different lesions.
   const closed: Lesion = { ...lesion, ...rest, recordId: crypto.randomUUID(), saved: null }
-  const put = (next: Lesion) => cell.lesions.setState((list) => changeLesion(list, lesion.id, () => next))
-  put(closed)
-  return () => {
+  put(cell, closed)
+  return { cell, lesion, closed }
+}
+
+/** Opens lesions again, except where the user has begun another one in their place. Of several in a cell, the one in the panel stays in view. */
+function reopen(all: readonly Closed[]): void {
+  const free = all.filter(({ cell, lesion, closed }) => {
     const now = cell.lesions.getState().lesions.find(({ id }) => id === lesion.id)
-    if (!now || now.saved || now.drawing !== closed.drawing || now.wizard?.seed !== closed.wizard?.seed) return
-    put(lesion)
-    leadToChange(cell.viewportId, lesion.id, closed.drawing, lesion.drawing)
-  }
+    return now && !now.saved && now.drawing === closed.drawing && now.wizard?.seed === closed.wizard?.seed
+  })
+  for (const { cell, lesion } of free) put(cell, lesion)
+  const isInPanel = ({ cell, lesion }: Open) => cell.lesions.getState().activeId === lesion.id
+  const toShow = new Map(free.toSorted((one, other) => Number(isInPanel(one)) - Number(isInPanel(other))).map((each) => [each.cell, each]))
+  for (const { cell, lesion, closed } of toShow.values()) leadToChange(cell.viewportId, lesion.id, closed.drawing, lesion.drawing)
 }
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
@@ -49,15 +59,15 @@ function deleteInStep(study: string, isMeant: (record: VolumeResultRecord) => bo
     const records = list.state.getState().results.filter(isMeant)
     const putBack = list.keep(records)
     let isTakenBack = false
-    let reopen: readonly (() => void)[] = []
+    let closed: readonly Closed[] = []
     void write(list).then(({ ok }) => {
-      if (ok && !isTakenBack) reopen = openOf(({ id }) => records.some((each) => each.id === id)).map(close)
+      if (ok && !isTakenBack) closed = openOf(({ id }) => records.some((each) => each.id === id)).map(close)
     })
     const takeBack = () => {
       isTakenBack = true
       // If the disk is full by now, the user can try again.
       void putBack().then(({ ok }) => ok || record(takeBack))
-      for (const open of reopen) open()
+      reopen(closed)
       return remove
     }
     return takeBack
