@@ -99,10 +99,11 @@ function useSteppingAside(panel: RefObject<HTMLElement | null>, cell: HTMLElemen
     // The panel still gets events from elements of its own that disappear under the pointer. These do not count.
     const hear = ({ target }: Event) => element.contains(target as Node) || comeBack()
     const open = () => element.hasAttribute('data-aside') && comeBack()
-    cell.addEventListener('pointerover', hear)
+    // A mouse that rests on the image sends no such event while a finger presses the buttons.
+    cell.addEventListener('pointermove', hear)
     element.addEventListener('pointerdown', open)
     return () => {
-      cell.removeEventListener('pointerover', hear)
+      cell.removeEventListener('pointermove', hear)
       element.removeEventListener('pointerdown', open)
       comeBack()
     }
