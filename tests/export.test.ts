@@ -334,7 +334,7 @@ it('saves the whole grid as it is on screen, without names, at one press', async
   expect(quarters).toEqual([greyOf(SHOWN), 60, 240, 128].map((wanted) => near(wanted)))
   // Whoever has scrolled another cell with the wheel would take the copy for that one.
   await page.keyboard.press('Control+Shift+C')
-  await page.getByRole('alertdialog', { name: 'Image copied' }).getByText('05/01/2024 · Head 1 of Secret Jane').waitFor()
+  await page.getByRole('alertdialog', { name: 'Image copied' }).getByText(/^05\/01\/2024 · Head 1 of Secret Jane · Slice \d+ \/ \d+$/).waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Single viewport' }).click()
 })

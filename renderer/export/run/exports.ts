@@ -131,12 +131,14 @@ async function copyCell(cell: Cell, wanted?: Picture): Promise<string | undefine
   return (await copyPicture(paramsFor(cell, QUICK_SETTINGS))) ? remark : undefined
 }
 
-/** Says which of several cells was copied. It is the active one, while the user may have scrolled another just now. */
+/** Says which of several cells was copied. It is the active one, while the user may have scrolled another just now, even of the same series. */
 function whichCell(cell: Cell): string | undefined {
   if (visibleCells().length < 2) return undefined
   const t = i18n.getFixedT(null, 'viewer')
   const plane = planeOf(cell)
-  return [seriesTitle(cell.listed.getState(), false, t), plane && t(`mpr.planes.${plane}`)].filter(Boolean).join(' · ')
+  const { sliceIndex, sliceTotal } = cell.image.getState()
+  const slice = sliceTotal > 1 && t('overlays.slice', { index: sliceIndex, total: sliceTotal })
+  return [seriesTitle(cell.listed.getState(), false, t), plane && t(`mpr.planes.${plane}`), slice].filter(Boolean).join(' · ')
 }
 
 async function copyImage(): Promise<void> {
@@ -145,9 +147,9 @@ async function copyImage(): Promise<void> {
   // What is on screen is taken without a pause, since a film plays on and the user may scroll.
   const seen = active?.takeSeen((image, onCanvas) => copyPicture(paramsFor(active, QUICK_SETTINGS, image), onCanvas))
   const cell = seen ? active : await settledActiveCell(AbortSignal.timeout(READY_LIMIT_MS))
+  const which = cell ? whichCell(cell) : undefined
   const isCopied = cell ? await (seen ?? copyPicture(paramsFor(cell, QUICK_SETTINGS))).catch(() => false) : false
   if (cell && !isCopied) countIssue('export_frame_failed', cell)
-  const which = cell ? whichCell(cell) : undefined
   if (isCopied && remark) showNotice((t) => `${[t('copyImage.modalTitleSuccess'), which].filter(Boolean).join(': ')}. ${remark(t)}`)
   else exports.setState({ copied: { isCopied, which } })
 }
