@@ -9,6 +9,7 @@ it.each([
   ['M\u00c3\u00bcller^Eva', 'Müller^Eva', true],
   ['WEBER^INGRID', 'Weber^Ingrid^^Dr.', true],
   ['WEBER^INGRID', 'Weber^Prof. Dr.med. Ingrid', true],
+  ['Yılmaz^Ayşe', 'YILMAZ^UZM.DR. AYSE', true],
   ['Weber^Pedro', 'Weber^Pe', false],
   ['Doe^Jane', 'Doe^John', false],
   ['CASE-1004', 'CASE-1006', false],

@@ -19,7 +19,7 @@ export function lettersOfName(name = ''): string {
  */
 export function withoutTitles(name = ''): string {
   const scripts = name.split('=').map((script) => script.split('^', 3).join('^'))
-  return scripts.join('=').replaceAll(/\b(?:prof|dr)\b\.?(?:\s*med\b\.?)?/gi, '')
+  return scripts.join('=').replaceAll(/(?<!\p{L})(?:(?:uzm|op)\.?\s*dr|prof|do[çc]|dr)(?!\p{L})\.?(?:\s*med\b\.?)?/giu, '')
 }
 
 /** Whether both can be the name of one person. Many discs lose the letters that English lacks, which are a minority. */
