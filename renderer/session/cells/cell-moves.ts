@@ -25,12 +25,20 @@ type Moves = {
   stand: Stand
   /** Which scroll of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not scrolled it yet. */
   scroll: number
+  /** The last scroll while the cell was in view alone. */
+  scrollAlone: number
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
 /** The record lives as long as its cell. */
-export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, scroll: 0, underWay: 0 }))
+export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, scroll: 0, scrollAlone: 0, underWay: 0 }))
+
+/** What the user has matched with one cell stays matched with the next. */
+export function keepMatch(from: Cell, next: Cell): void {
+  const { scroll, scrollAlone } = movesOf(from)
+  Object.assign(movesOf(next), { scroll, scrollAlone })
+}
 
 /** The space in which the positions of a series are measured. Where no series of a study names one, the study is a space of its own. */
 const spaceOfSeries = remember(({ study, series }: ListedSeries): string => {

@@ -5,7 +5,7 @@ import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, imageAtPlaceOf, linkedViews, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { movesOf } from './cell-moves.ts'
+import { keepMatch } from './cell-moves.ts'
 import { fillSlots, grid, setActiveSlot, type SlotStart } from './grid.ts'
 
 const cellIn = (slot: number) => grid.getState().cells[slot] ?? null
@@ -95,11 +95,11 @@ export function putSeries(slot: number, seriesUID: string, wanted?: ImageId): Ce
   // What the user has matched with a series that only changes places stays matched.
   for (const [at, { from, imageId: begunWith }] of starts.entries()) {
     const next = cellIn(at)
-    if (next && from && begunWith === from.state.getState().imageId) movesOf(next).scroll = movesOf(from).scroll
+    if (next && from && begunWith === from.state.getState().imageId) keepMatch(from, next)
   }
   const next = cellIn(after.slot)
   // And what he has matched with one phase is matched with all of them.
-  if (cell && next && samePlace && imageId === samePlace) movesOf(next).scroll = movesOf(cell).scroll
+  if (cell && next && samePlace && imageId === samePlace) keepMatch(cell, next)
   return next
 }
 

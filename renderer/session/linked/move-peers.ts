@@ -40,11 +40,11 @@ export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
   for (const peer of peersOf(cell)) if (spaceOf(peer) === spaceOf(cell)) movePeer(peer, cell, { point })
 }
 
-/** Notes that the user has scrolled the cell to what it shows now. Whoever looks at it alone matches it with nothing, so an earlier match stays. */
+/** Notes that the user has scrolled the cell to what it shows now. */
 export function noteScroll(cell: Cell): void {
   const moves = movesOf(cell)
   moves.stand = standOf(cell)
-  if (visibleCells().length > 1 || moves.scroll === 0) moves.scroll = ++lastScroll
+  moves[visibleCells().length > 1 ? 'scroll' : 'scrollAlone'] = ++lastScroll
 }
 
 /** Leads the other cells to what lies beside this one, which the user has scrolled. */
@@ -87,8 +87,9 @@ export function noteLinked(): void {
   const stands = visibleCells().filter(showsImages).flatMap((cell) => {
     const { plane } = standOf(cell)
     const { seriesInstanceUID, modality } = cell.listed.getState().series
+    const { scroll, scrollAlone } = movesOf(cell)
     // What the user has matched with one phase is matched with all of them.
-    return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, scroll: movesOf(cell).scroll, holds: cell.holds }] : []
+    return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, scroll, scrollAlone, holds: cell.holds }] : []
   })
   linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinkedAfter) }))
 }

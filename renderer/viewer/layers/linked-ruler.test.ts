@@ -47,8 +47,8 @@ function planeOf(frames: readonly StackFrame[], slice: number): PlacedPlane | un
   return plane && { ...plane, ipp: along(plane.ipp, [SIZE / 2, right!], [SIZE / 2, below!]), frameOfReference: instance.frameOfReferenceUID! }
 }
 
-/** The user scrolls a cell to a slice. */
-type Step = readonly [cell: number, slice: number]
+/** The user scrolls a cell to a slice, maybe while it is in view alone. */
+type Step = readonly [cell: number, slice: number, isAlone?: 'alone']
 
 /** Cells with these series begin at these slices. Some are scrolled alone, and then linked ones. Answers what all show after each step. */
 function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly number[], steps: readonly (Step | 'link' | 'unlink')[]): number[][] {
@@ -56,22 +56,23 @@ function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly
   let rulers: readonly Ruler[] = []
   let since = 0
   const shown = [...start]
-  const scrolls = series.map(() => 0)
+  const [scrolls, alone] = [series.map(() => 0), series.map(() => 0)]
   return steps.flatMap((step, at) => {
     const planes = series.map((frames, cell) => planeOf(frames, shown[cell]!))
     if (typeof step === 'string') {
       isLinked = step === 'link'
       const cells = series.map((frames, cell): Stand => ({
-        plane: planes[cell]!, seriesUID: `${cell}`, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
+        plane: planes[cell]!, seriesUID: `${cell}`, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, scrollAlone: alone[cell]!,
+        holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
       }))
       if (isLinked) rulers = layRulers(cells, rulers, since)
       else since = at
       return []
     }
-    const [cell, slice] = step
+    const [cell, slice, isAlone] = step
     const [from, to] = [planes[cell]!, planeOf(series[cell]!, slice)!]
     shown[cell] = slice
-    scrolls[cell] = at + 1
+    ;(isAlone ? alone : scrolls)[cell] = at + 1
     if (!isLinked) return [[...shown]]
     rulers = scrolled(rulers, from, to, planes.filter((plane) => plane !== undefined))
     const moment = momentOf(series[cell]!, `${slice}`)
@@ -155,6 +156,11 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
     [ct, pet, ctBefore, petBefore], [[1, 1], [3, 1], [0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 1], 'link', [0, 66]], [66, 12, 27, 12]],
   ['two CTs of each day by the one that was brought to another level after all had only been looked through',
     [ct, stack, ctBefore, beforeYears], [[1, 3], [0, 31], [3, 9], [2, 33], 'link', [0, 32], 'unlink', [2, 13], 'link', [0, 42]], [42, 9, 17, 9]],
+  ['cells by the old match after one of them was looked at alone', [ct, ctBefore], [[0, 51], [1, 21], 'link', [0, 61], 'unlink', [1, 2, 'alone'], 'link', [0, 66]], [66, 27]],
+  ['cells by what was found in each of them alone, however far from a wrong match',
+    [ct, ctBefore], [[0, 31], [1, 33], 'link', [0, 32], 'unlink', [0, 51, 'alone'], [1, 21, 'alone'], 'link', [0, 61]], [61, 25]],
+  ['cells by the match, not by another series of that day that was only seen alone',
+    [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 1, 'alone'], 'link', [0, 66]], [66, 12, 27]],
   ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
 ])('leads %s', (_, series, steps, shown) => {

@@ -13,6 +13,8 @@ export type Stand = {
   readonly modality?: string | undefined
   /** Which scroll of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not scrolled it yet. */
   readonly scroll: number
+  /** The last scroll while the cell was in view alone. */
+  readonly scrollAlone: number
   /** Whether a place lies within the slice on screen. */
   readonly holds: (place: PlacedPlane) => boolean
 }
@@ -95,9 +97,20 @@ function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: num
   return alike.map(({ plane }) => plane).reduce(laidBeside, { direction, zeros, level })
 }
 
+/**
+ * Whoever has scrolled one examination in a single viewport has only looked at it, and what was matched before still holds. If he has
+ * scrolled the others since as well, he has brought them to one level.
+ */
+function withScrollsAlone(stands: readonly Stand[], since: number): readonly Stand[] {
+  const lastOf = ({ scroll, scrollAlone }: Stand) => Math.max(scroll, scrollAlone)
+  const movedExams = new Set(stands.filter((stand) => lastOf(stand) > since).map(({ plane }) => plane.frameOfReference))
+  const haveAllMoved = stands.every(({ plane }) => movedExams.has(plane.frameOfReference))
+  return stands.map((stand) => (haveAllMoved || lastOf(stand) <= since ? { ...stand, scroll: lastOf(stand) } : stand))
+}
+
 /** The rulers when the user links cells. `before` are those of the last time, which ended after the scroll `since`. */
 export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: number): readonly Ruler[] {
-  const lastFirst = stands.toSorted((a, b) => b.scroll - a.scroll)
+  const lastFirst = withScrollsAlone(stands, since).toSorted((a, b) => b.scroll - a.scroll)
   const laid = lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
     if (rulerFor(rulers, plane)) return rulers
     const alike = lastFirst.filter((other) => liesAlike(other.plane.normal, plane.normal)).map((stand, _, all) => asFound(stand, all))
