@@ -1,7 +1,12 @@
-import { image } from '../../../tests/host-stub.ts'
-import { expect, it } from 'vitest'
+import { image, settle } from '../../../tests/host-stub.ts'
+import { expect, it, vi } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { resolveKeyImages } from './key-images.ts'
+import { changeSlotSeries } from '../cells/change-series.ts'
+import { noteMove } from '../linked/follow-linked-views.ts'
+import { jumpToKeyImage, resolveKeyImages } from './key-images.ts'
+
+vi.mock('../cells/change-series.ts', () => ({ changeSlotSeries: vi.fn() }))
+vi.mock('../linked/follow-linked-views.ts', () => ({ noteMove: vi.fn() }))
 
 const [study] = buildDicomIndex([
   image('1', 1, { instanceNumber: 1 }),
@@ -38,4 +43,17 @@ it('says what is wrong with an image, in all its frames, whoever else finds it i
   ])
   expect(imageIdsBySeries.get('1')?.size).toBe(1)
   expect([...warnings.values()]).toEqual([...Array.from({ length: 5 }, () => 'Rejected'), 'Rejected, Blurred'])
+})
+
+it.each([
+  ['leads linked cells to the image that was chosen', true],
+  ['leads none if another series was chosen before the image was there', false],
+])('%s', async (_, isShown) => {
+  const cell = { goTo: async () => isShown, loader: { state: { getState: () => ({ broken: new Set() }) } } }
+  vi.mocked(changeSlotSeries).mockImplementation((_slot, _series, _image, then) => then?.(cell as never))
+  vi.mocked(noteMove).mockClear()
+  const { images: [image] } = resolveKeyImages(study!, [{ label: 'First', isWarning: false, images: [one('1.3')] }])
+  jumpToKeyImage(image!.place!)
+  await settle()
+  expect(noteMove).toHaveBeenCalledTimes(isShown ? 1 : 0)
 })

@@ -159,10 +159,11 @@ export function jumpToKeyImage({ series, imageId, slice }: KeyImagePlace): void 
   const lead = async (cell: Cell) => {
     const isShown = await cell.goTo({ imageId })
     if (!isShown && cell.loader.state.getState().broken.has(imageId)) showNotice((t) => t('keyImages.unreadable', { n: slice }))
+    return isShown
   }
   const { activeSlot, cells } = grid.getState()
   const cell = cells[activeSlot]
   if (cell?.seriesUID === series.seriesInstanceUID) void lead(cell)
-  // The first image of a series leads no other cell, but this one the user has chosen.
-  else changeSlotSeries(activeSlot, series.seriesInstanceUID, imageId, (changed) => void lead(changed).then(() => noteMove(changed)))
+  // The first image of a series leads no other cell, but this one the user has chosen, unless he has gone on to another series.
+  else changeSlotSeries(activeSlot, series.seriesInstanceUID, imageId, (changed) => void lead(changed).then((isShown) => isShown && noteMove(changed)))
 }
