@@ -2,7 +2,7 @@
 import { isCt } from '#shared/images/modality.ts'
 import { reportUsage, type VolumeMeasureStep } from '../../../analytics/index.ts'
 import { cellView } from '../../../imaging/index.ts'
-import { activeLesion, changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
+import { activateLesion, changeLesion, newWizard, type LesionList, type Wizard } from '../../../lesions/index.ts'
 import { recordOwnStep } from '../../../tools/index.ts'
 import { measuredSeriesOf, type MeasuredCell } from '../../measured/measured-cell.ts'
 import { nextWizard, type WizardEvent } from './next-wizard.ts'
@@ -43,10 +43,10 @@ export function tell(flow: Flow, event: WizardEvent): void {
 
 type Reversal = Parameters<typeof recordOwnStep>[1]
 
-/** The lesion may have been reset since, or the panel may show another one. */
-function isOpen({ cell, lesionId }: Flow): boolean {
-  const { id, method, wizard } = activeLesion(cell.lesions.getState())
-  return cell.tools.isLent() && id === lesionId && method === 'auto' && wizard !== null
+/** The panel may be closed by now, and the lesion reset or measured by another method. */
+function canShow(flow: Flow): boolean {
+  const lesion = lesionOf(flow.cell.lesions.getState(), flow)
+  return flow.cell.tools.isLent() && lesion?.method === 'auto' && lesion.wizard !== null
 }
 
 /** Tells that the user has set the seed or the box. That is a step for undo, which leads back to how it was `before`. */
@@ -57,9 +57,10 @@ export function tellSet(flow: Flow, event: WizardEvent, before = wizardOf(flow))
   const backTo = (wizard: Wizard): Reversal => () => {
     const now = wizardOf(flow)
     putWizard(flow, wizard)
+    flow.cell.lesions.setState((list) => activateLesion(list, flow.lesionId))
     return backTo(now)
   }
-  recordOwnStep(cellView(flow.cell.viewportId)?.imageIds() ?? [], backTo(before), () => isOpen(flow))
+  recordOwnStep(cellView(flow.cell.viewportId)?.imageIds() ?? [], backTo(before), () => canShow(flow))
 }
 
 type Report = Omit<VolumeMeasureStep, 'type' | 'method' | 'modality'>
