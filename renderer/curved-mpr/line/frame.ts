@@ -5,7 +5,7 @@ import { along, cross, distanceBetween, dot, lengthOf, minus, pathLength, scaled
 /** A line runs from the head to the feet if it ends lower than it begins by at least this share of its length. */
 const HEAD_TO_FOOT_SHARE = 0.25
 /** A line leads up or down on the whole if one end lies above the other by at least this share of their distance. */
-const UPRIGHT_SHARE = 0.5
+const UPRIGHT_SHARE = 0.4
 
 /**
  * Lines that begin at the head are gone through backwards, so that their images do not depend on the end at which the
