@@ -19,11 +19,15 @@ export type Stand = {
   readonly holds: (place: PlacedPlane) => boolean
 }
 
-/** Two series of different examinations, which the user may have brought to one level. */
-type Pair = {
-  readonly series: readonly [string, string]
+type Match = {
+  /** One of each examination. With these the user has brought both to one level. */
+  readonly series: readonly [string | undefined, string | undefined]
   /** How much higher that level lies in the second one. */
   readonly height: number
+}
+
+/** Two series of different examinations, which may match. */
+type Pair = Match & {
   /** The earlier and the later of the scrolls that brought the two there. They can have been matched only after both. */
   readonly first: number
   readonly last: number
@@ -32,13 +36,16 @@ type Pair = {
   readonly isExact: boolean
 }
 
-function pairOf(one: Stand, other: Stand, direction: Vector3): Pair {
+/** What was matched before outlives a look at one of the two in a single viewport, where nobody can match it with anything. */
+function pairOf(one: Stand, other: Stand, direction: Vector3, before: Match | undefined): Pair {
+  const stays = before !== undefined && [one, other].some(({ scroll, scrollAlone }) => scrollAlone > scroll)
+  const scrolls = [one, other].map(({ scroll, scrollAlone }) => (stays ? scroll : Math.max(scroll, scrollAlone)))
   const isOfOneKind = one.modality === other.modality
   return {
     series: [one.seriesUID, other.seriesUID],
-    height: heightOf(other.plane, direction) - heightOf(one.plane, direction),
-    first: Math.min(one.scroll, other.scroll),
-    last: Math.max(one.scroll, other.scroll),
+    height: stays ? before.height : heightOf(other.plane, direction) - heightOf(one.plane, direction),
+    first: Math.min(...scrolls),
+    last: Math.max(...scrolls),
     isOfOneKind,
     isExact: isOfOneKind && !isUptake(one.modality),
   }
@@ -60,14 +67,14 @@ function tellingPair(pairs: readonly Pair[]): Pair | undefined {
 }
 
 /**
- * The pair by which the user has matched two examinations since the scroll `since`. Undefined if what he had matched `by` two series
- * before still holds: he has left these where they were, and has at most looked at something far away in another one.
+ * The pair by which the user has matched two examinations since the scroll `since`. Undefined if what he had matched before
+ * still holds: he has left those series where they were, and has at most looked at something far away in another one.
  */
-function newMatch(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, by: readonly (string | undefined)[], since: number): Pair | undefined {
-  const pairs = ours.flatMap((one) => theirs.map((other) => pairOf(one, other, direction))).filter(({ first }) => first > 0)
+function newMatch(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, before: Match | undefined, since: number): Match | undefined {
+  const pairs = ours.flatMap((one) => theirs.map((other) => pairOf(one, other, direction, before))).filter(({ first }) => first > 0)
   const telling = tellingPair(pairs)
   if (!telling || telling.last <= since) return undefined
-  const matched = pairs.find(({ series, last, isExact }) => isExact && last <= since && series.every((each) => by.includes(each)))
+  const matched = pairs.find(({ series, last, isExact }) => isExact && last <= since && series.every((each) => before?.series.includes(each)))
   return matched && telling.first <= since && !isNear(telling, matched) ? undefined : telling
 }
 
@@ -89,7 +96,9 @@ function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: num
   const standsOf = (exam: string | undefined) => alike.filter(({ plane }) => plane.frameOfReference === exam)
   for (const exam of new Set(alike.map(({ plane }) => plane.frameOfReference))) {
     if (exam === level.frameOfReference) continue
-    const match = newMatch(standsOf(level.frameOfReference), standsOf(exam), direction, [start?.by, known.get(exam)?.by], since)
+    const end = known.get(exam)
+    const matched = start && end && { series: [start.by, end.by] as const, height: end.height - start.height }
+    const match = newMatch(standsOf(level.frameOfReference), standsOf(exam), direction, matched, since)
     if (!match) continue
     const height = start?.height ?? 0
     zeros.set(level.frameOfReference, { height, by: match.series[0] }).set(exam, { height: height + match.height, by: match.series[1] })
@@ -97,20 +106,9 @@ function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: num
   return alike.map(({ plane }) => plane).reduce(laidBeside, { direction, zeros, level })
 }
 
-/**
- * Whoever has scrolled one examination in a single viewport has only looked at it, and what was matched before still holds. If he has
- * scrolled the others since as well, he has brought them to one level.
- */
-function withScrollsAlone(stands: readonly Stand[], since: number): readonly Stand[] {
-  const lastOf = ({ scroll, scrollAlone }: Stand) => Math.max(scroll, scrollAlone)
-  const movedExams = new Set(stands.filter((stand) => lastOf(stand) > since).map(({ plane }) => plane.frameOfReference))
-  const haveAllMoved = stands.every(({ plane }) => movedExams.has(plane.frameOfReference))
-  return stands.map((stand) => (haveAllMoved || lastOf(stand) <= since ? { ...stand, scroll: lastOf(stand) } : stand))
-}
-
 /** The rulers when the user links cells. `before` are those of the last time, which ended after the scroll `since`. */
 export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: number): readonly Ruler[] {
-  const lastFirst = withScrollsAlone(stands, since).toSorted((a, b) => b.scroll - a.scroll)
+  const lastFirst = stands.toSorted((a, b) => b.scroll - a.scroll)
   const laid = lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
     if (rulerFor(rulers, plane)) return rulers
     const alike = lastFirst.filter((other) => liesAlike(other.plane.normal, plane.normal)).map((stand, _, all) => asFound(stand, all))
