@@ -9,7 +9,7 @@ import { findSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { showPhase } from './change-phase.ts'
 import { changeSlotSeries, selectSeries } from './change-series.ts'
-import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid, visibleCells } from './grid.ts'
+import { activeCell, applyLayoutPreset, emptyGrid, fillSlots, grid, setActiveSlot, visibleCells } from './grid.ts'
 
 const presentation: Presentation = { zoom: 3, centre: [10, 5], rotation: 90, mirrored: false, inverted: false, range: { lower: 0, upper: 80 } }
 const heart = [1, 2].flatMap((time) => [0, 1, 2].map((z) =>
@@ -106,6 +106,16 @@ it('brings back the hidden cell whose series is chosen for a single one, while p
   applyLayoutPreset('1x1')
   showPhase(activeCell(grid.getState())!, 2)
   expect(grid.getState()).toMatchObject({ activeSlot: 1, cells: [cells[0], { seriesUID: 'heart:phase:2' }, { seriesUID: 'heart:phase:2' }, null] })
+})
+
+it('shows a hidden series that is chosen for a single cell beside what the user compares it with', () => {
+  applyLayoutPreset('2x1')
+  fillSlots(['head', 'heart:phase:1', 'knee'])
+  setActiveSlot(1)
+  applyLayoutPreset('1x1')
+  selectSeries('knee')
+  applyLayoutPreset('2x1')
+  expect(visibleCells().map(({ seriesUID }) => seriesUID)).toEqual(['head', 'knee'])
 })
 
 it('lets a series that is chosen for one of several cells change places with the one there, if a hidden cell has it', () => {

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { newCellLesions, waitingLesions, type CellLesions } from '../../lesions/index.ts'
-import { createCell, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
+import { createCell, MAX_VIEWPORT_SLOTS, shownSlots, slotOrderIn, visibleSlotCount, type Cell, type Grid, type LayoutPreset } from '../../viewer/index.ts'
 import { liveSeries } from '../source/live-series.ts'
 import { scanSession, scanSessionApi } from '../source/scan-session.ts'
 import { noteCellProgress } from '../source/series-load-progress.ts'
@@ -92,10 +92,13 @@ export function fillSlots(series: readonly (string | null)[], starts: Readonly<R
   }
 }
 
-/** The layout shows the cell from then on, if it has hidden it. */
+/** A hidden cell changes places with the last one in view, so that the next larger layout shows it beside the others. */
 export function setActiveSlot(activeSlot: number): void {
   const { layoutPreset, slotOrder, activeSlot: before } = grid.getState()
-  if (activeSlot !== before) grid.setState({ activeSlot, slotOrder: slotOrderIn(layoutPreset, { slotOrder, activeSlot }) })
+  if (activeSlot === before) return
+  const last = visibleSlotCount(layoutPreset) - 1
+  const isHidden = slotOrder.indexOf(activeSlot) > last
+  grid.setState({ activeSlot, slotOrder: isHidden ? slotOrder.with(slotOrder.indexOf(activeSlot), slotOrder[last]!).with(last, activeSlot) : slotOrder })
 }
 
 /** If the new layout would hide cells with measurements that are not saved, the user is asked first. Then `onApply` runs before it comes. */
