@@ -122,8 +122,6 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await button(page, 'Draw A diameter').click()
       await panelOf(page).getByText('Draw on the image').waitFor()
       await draw(page, [COLUMN, ROW - HIGH], [COLUMN, ROW + HIGH])
-      await button(page, 'Draw B diameter').click()
-      await panelOf(page).getByText('Draw on the image').waitFor()
       await draw(page, [COLUMN - WIDE, ROW], [COLUMN + WIDE, ROW])
       await showSlice(page, FIRST)
       await button(page, /^First slice/).click()
