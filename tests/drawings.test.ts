@@ -259,7 +259,7 @@ it('keeps drawings through layouts, phases and lost graphics', async () => {
   await open('#2 Heart - Phase 1')
   const drawn = await measure(1, [0.4, 0.4], [0.6, 0.4])
   await page.keyboard.press('Alt+ArrowRight')
-  await page.getByText('Phase 2 / 2', { exact: true }).waitFor()
+  await page.getByText('Phase 2 / 2', { exact: true }).first().waitFor()
   await holds(1, [])
   await page.keyboard.press('Alt+ArrowLeft')
   await holds(1, drawn)

@@ -12,7 +12,7 @@ import { marks, presentationState, shape, textAt, window } from './dicom/make-pr
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
-import { chooseSeries } from './open-series.ts'
+import { chooseSeries, tapKey } from './open-series.ts'
 import { crashGraphics, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
@@ -115,7 +115,7 @@ afterAll(async () => {
 beforeEach(async () => {
   await page.locator('.ov-stack-viewport').first().click()
   await page.keyboard.press('Home')
-  for (let step = 1; step < SHOWN; step++) await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown', SHOWN - 1)
   await eventually('the slice', async () => (await slice()) === SHOWN)
 })
 

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { frameAttributes } from './dicom/make-enhanced.ts'
 import { makeSeries } from './dicom/make-series.ts'
+import { tapKey } from './open-series.ts'
 import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
@@ -95,7 +96,7 @@ it('shows each image of a series in its own way, whatever the one before it was'
   await page.getByText(`1 / ${MIXED.length}`, { exact: true }).waitFor()
   await page.locator('.ov-stack-viewport').click()
   for (const [index, [, grey]] of MIXED.entries()) {
-    if (index > 0) await page.keyboard.press('ArrowDown')
+    if (index > 0) await tapKey(page, 'ArrowDown')
     await eventually(`the grey ${grey} of slice ${index + 1}`, async () => (await sliceOnBar()) === index + 1 && Math.abs(((await greyOnScreen()) ?? 0) - grey) < 3)
   }
   await chooseFirst()
@@ -107,7 +108,7 @@ it('gives a series without windows one that fits its middle, for all of its slic
   await window.waitFor()
   await page.locator('.ov-stack-viewport').click()
   for (const slice of [2, 3]) {
-    await page.keyboard.press('ArrowDown')
+    await tapKey(page, 'ArrowDown')
     await eventually(`slice ${slice}`, async () => (await sliceOnBar()) === slice)
     await window.waitFor()
   }
@@ -143,7 +144,7 @@ it('draws again on the same slice after the graphics process has crashed, also f
     await crashGraphics(program)
     await eventually('the recovery', () => countRecoveries(program) === crash)
     await shows(SLICES + 1 - crash)
-    await page.keyboard.press('ArrowUp')
+    await tapKey(page, 'ArrowUp')
     await shows(SLICES - crash)
   }
 })

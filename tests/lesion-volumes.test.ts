@@ -8,6 +8,7 @@ import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
+import { tapKey } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { storedVolume } from './stores/stored-volume.ts'
 
@@ -61,7 +62,7 @@ const placeOf = (pixel: Pixel) =>
 async function goTo(slice: number): Promise<void> {
   await page.locator('.ov-stack-viewport').first().focus()
   await page.keyboard.press('Home')
-  for (let step = 1; step < slice; step++) await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown', slice - 1)
   await page.getByText(`${slice} / ${SLICES}`).first().waitFor({ state: 'attached' })
 }
 

@@ -8,7 +8,7 @@ import type { VolumeMeasurementsLoad, VolumeStoreOp } from '#shared/lesions/volu
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
-import { chooseSeries } from './open-series.ts'
+import { chooseSeries, tapKey } from './open-series.ts'
 import { eventually, LARGER_SCREEN, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 import { lesion } from './stores/make-lesion.ts'
 
@@ -81,7 +81,7 @@ const circle = (radius: number): readonly Pixel[] =>
 async function goTo(slice: number): Promise<void> {
   await page.locator('.ov-stack-viewport').first().focus()
   await page.keyboard.press('Home')
-  for (let step = 1; step < slice; step++) await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown', slice - 1)
   // The volume panel lies on this text.
   await page.getByText(`${slice} / 20`).first().waitFor({ state: 'attached' })
 }
@@ -215,7 +215,7 @@ it('the slices between outlines are filled in, and count once the user has seen 
   await goTo(9)
   await panel().getByRole('radio', { name: 'Pen' }).click()
   // The button has left the keys to the image.
-  await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown')
   await page.getByText('10 / 20').first().waitFor({ state: 'attached' })
   await drag(...circle(10))
   await goTo(14)

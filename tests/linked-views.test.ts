@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Attributes } from './dicom/attributes.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
-import { fillCells, pressThere } from './open-series.ts'
+import { fillCells, pressThere, tapKey } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** Columns and rows of all images. Their pixels measure 4 mm. */
@@ -130,7 +130,8 @@ it('scrolls to the same place, however fast', async () => {
   await slice(1, 86)
   // Each press of a key counts, also while the image of the press before is still being loaded.
   const bar = cell(1).getByRole('slider', { name: 'Slice scroller' })
-  for (let press = 0; press < 10; press++) await bar.press('ArrowUp')
+  await bar.focus()
+  await tapKey(page, 'ArrowUp', 10)
   await slice(1, 76)
   await slice(2, 16)
   await scroll(1, -70)

@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
+import { tapKey } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = { Axial: 3, Coronal: 9, Sagittal: 4, Oblique: 5, Late: 2 }
@@ -104,7 +105,7 @@ it('scrolls the next study with the keys, whichever button has opened it', async
   await page.getByRole('menuitem', { name: 'Open folder' }).click()
   await cell(1).getByText('Slice 1 / 9').waitFor()
   await eventually('the next slice', async () => {
-    await page.keyboard.press('ArrowDown')
+    await tapKey(page, 'ArrowDown')
     return !(await cell(1).getByText('Slice 1 / 9').count())
   })
 })

@@ -6,7 +6,7 @@ import { marks, presentationState, shape } from './dicom/make-presentation.ts'
 import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { faultsOnImages } from './lying-on-image.ts'
-import { chooseSeries, fillCells } from './open-series.ts'
+import { chooseSeries, fillCells, tapKey } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** All of it is in the upper corners when the patient's lines are on. */
@@ -160,7 +160,7 @@ it('leaves an ultrasound image to what the machine has written on it', async () 
   await header.getByText(/^US · Ovary · 1\/2 · WL: 1,?035 · WW: 2,?070 · /).waitFor()
   await header.getByRole('img', { name: 'Key image' }).waitFor()
   await header.getByRole('img', { name: 'Saved marks available' }).waitFor()
-  await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown')
   await header.getByText('Rejected for Quality Reasons').waitFor()
   await namePatient(false)
 })

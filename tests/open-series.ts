@@ -29,3 +29,11 @@ export async function openWindow(button: Locator): Promise<Page> {
   await button.click()
   return opened
 }
+
+/**
+ * Presses a key as briefly as a person does. Playwright's own press lets go only once the page has answered, and on a busy machine a key that
+ * lasts so long scrolls on.
+ */
+export async function tapKey(page: Page, key: string, times = 1): Promise<void> {
+  for (let tap = 0; tap < times; tap++) await Promise.all([page.keyboard.down(key), page.keyboard.up(key)])
+}

@@ -11,7 +11,7 @@ import { BLOCK_MM, EDGE_MM, makePlacePhantom, planeInPicture } from './dicom/mak
 import { report, reportItem } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
-import { fillCells, openWindow, pressThere } from './open-series.ts'
+import { fillCells, openWindow, pressThere, tapKey } from './open-series.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The slices of the series "Body" lie this far apart. */
@@ -64,7 +64,7 @@ async function shows(number: number, wanted: string): Promise<void> {
 const scrollTo = async (number: number, slice: number) => {
   const bar = cell(number).getByRole('slider', { name: 'Slice scroller' })
   await bar.press('Home')
-  for (let step = 1; step < slice; step++) await bar.press('ArrowDown')
+  await tapKey(page, 'ArrowDown', slice - 1)
 }
 
 beforeAll(async () => {
@@ -156,12 +156,14 @@ it('brings a point into view on every plane, and marks it there, also once the u
   await shows(1, 'x 24')
   // Cells that cross the one that scrolls stay with the point.
   await use(3)
-  await cell(3).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
+  await cell(3).getByRole('slider', { name: 'Slice scroller' }).focus()
+  await tapKey(page, 'ArrowDown')
   await shows(3, 'z 10')
   await shows(2, 'x 24')
   expect([await isMarked(2), await isMarked(3)]).toEqual([true, true])
   // Two centimetres from the point, the cross must not seem to mark what lies there.
-  await cell(3).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
+  await cell(3).getByRole('slider', { name: 'Slice scroller' }).focus()
+  await tapKey(page, 'ArrowDown')
   await shows(3, 'z 20')
   expect([await isFaint(2), await isFaint(3)]).toEqual([false, true])
 })
@@ -182,7 +184,8 @@ it('shows a drawing on its own series alone, also where a plane of another one l
   await use(2)
   await plane(2, 'Axial')
   await shows(2, 'z 26')
-  await cell(2).getByRole('slider', { name: 'Slice scroller' }).press('ArrowDown')
+  await cell(2).getByRole('slider', { name: 'Slice scroller' }).focus()
+  await tapKey(page, 'ArrowDown')
   await shows(2, 'z 24')
   expect([await drawnIn(1).count(), await drawnIn(2).count()]).toEqual([1, 0])
   await plane(2, 'Sagittal')

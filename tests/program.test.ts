@@ -246,7 +246,7 @@ test('a crashed page brings a message and comes back', async () => {
 test('a page that cannot be loaded leaves a line that says why', async () => {
   const { page, output, close } = await startProgram()
   const session = await page.context().newCDPSession(page)
-  session.on('Fetch.requestPaused', ({ requestId }) => void session.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionRefused' }))
+  session.on('Fetch.requestPaused', ({ requestId }) => void session.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionRefused' }).catch(() => {}))
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
   await page.evaluate(() => location.reload()).catch(() => {})
   await eventually('the line', () => /\[did-fail-load\] ERR_CONNECTION_REFUSED, .+, http:\/\/orvelle.localhost\/index.html/.test(output()))

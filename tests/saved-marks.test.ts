@@ -9,6 +9,7 @@ import { marks, presentationState, shape, textAt, window } from './dicom/make-pr
 import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
+import { tapKey } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIDE = 32
@@ -158,7 +159,7 @@ it('leads to the images that were picked out, and to no others', async () => {
   await row(/slice 5/).click()
   await slice(5)
   await cell().getByText('Key image', { exact: true }).waitFor()
-  await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown')
   await cell().getByText('Key image', { exact: true }).waitFor({ state: 'detached' })
   // A click on a key image also works while the cell shows a plane that was not acquired.
   await cell().getByRole('radio', { name: 'Sagittal' }).click()

@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
+import { tapKey } from './open-series.ts'
 import { eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 36
@@ -101,8 +102,8 @@ beforeEach(async () => {
 it('scrolls by wheel, keys and scroll bar', async () => {
   for (let step = 0; step < 3; step++) await page.mouse.wheel(0, 100)
   await reaches(4)
-  await page.keyboard.press('ArrowUp')
-  await page.keyboard.press('PageDown')
+  await tapKey(page, 'ArrowUp')
+  await tapKey(page, 'PageDown')
   await reaches(13)
   await page.keyboard.down('ArrowDown')
   await reaches(SLICES)
@@ -123,7 +124,7 @@ it('plays with the space bar, whatever was pressed last, and stops where the use
   const stopped = await slice()
   await page.waitForTimeout(300)
   expect(await slice()).toBe(stopped)
-  await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown')
   await reaches(stopped + 1)
 })
 
@@ -157,7 +158,7 @@ it('reads the pixel under the pointer, also while the image changes below it', a
   await readout('HU: 1 (16, 16)')
   await page.mouse.move(box.x + box.width / 2 - pixel / 2, box.y + box.height / 2 + pixel / 2)
   await readout('HU: 0 (15, 16)')
-  await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown')
   await readout('HU: 2 (15, 16)')
   const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
   await page.setViewportSize({ ...size, height: size.height - 200 })
@@ -167,12 +168,12 @@ it('reads the pixel under the pointer, also while the image changes below it', a
 })
 
 it('shows another plane and returns to the slice it came from', async () => {
-  await page.keyboard.press('PageDown')
+  await tapKey(page, 'PageDown')
   await reaches(11)
   await page.getByRole('radio', { name: /^Sagittal/ }).click()
   await eventually('the slices of the other plane', async () => (await scrollBar.getAttribute('aria-valuemax')) === String(SIZE))
   const shown = await slice()
-  await page.keyboard.press('ArrowDown')
+  await tapKey(page, 'ArrowDown')
   await reaches(shown + 1)
   await page.getByRole('button', { name: 'Zoom in (1.25×)' }).click()
   const reset = page.getByRole('button', { name: 'Reset window, zoom and pan to default' })
@@ -315,7 +316,7 @@ it('resets the next phase to its own window, not to that of the phase in which t
   await page.getByText('WL: 600 · WW: 1200').waitFor({ state: 'detached' })
   const own = await page.getByText(/^WL:/).textContent()
   await page.keyboard.press('Alt+ArrowRight')
-  await page.getByText('Phase 2 / 2', { exact: true }).waitFor()
+  await page.getByText('Phase 2 / 2', { exact: true }).first().waitFor()
   expect(await page.getByText(/^WL:/).textContent()).toBe(own)
   await page.getByRole('button', { name: 'Reset window, zoom and pan to default' }).click()
   await page.getByText('WL: 90 · WW: 180').waitFor()
