@@ -31,7 +31,8 @@ async function drag(number: number, from: Point, to: Point): Promise<void> {
   const at = (point: Point) => [x + point[0] * width, y + point[1] * height] as const
   await page.mouse.move(...at(from))
   await page.mouse.down()
-  await page.mouse.move(...at(to), { steps: 4 })
+  // Where the press lasts long, a movement makes it a drag, even one to the same place.
+  if (String(from) !== String(to)) await page.mouse.move(...at(to), { steps: 4 })
   await page.mouse.up()
   await page.waitForTimeout(APART_MS)
 }
