@@ -29,7 +29,11 @@ export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: st
     if (!waitingForDebugger) return
     const address = opening.shift()
     if (expected && address === expected.address) expected.adopt({ sessionId, targetId })
-    else void devTools.send('Target.closeTarget', { targetId })
+    else {
+      void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
+      // Both windows share a thread. The page that has opened this one would wait with it, and for ever once it is closed.
+      void devTools.send('Runtime.runIfWaitingForDebugger', undefined, sessionId).catch(() => {})
+    }
   })
 
   return {
