@@ -73,7 +73,7 @@ beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-linked-'))
   const series: Readonly<Record<string, readonly Attributes[]>> = {
     Thin: makeSeries({ slices: 101 }),
-    Thick: makeSeries({ slices: 21, spacing: 5 }),
+    Thick: makeSeries({ slices: 21, spacing: 5 }).map((image) => ({ ...image, FrameOfReferenceUID: undefined })),
     Side: sagittal(20),
     Elsewhere: sagittal(20).map((image) => ({ ...image, FrameOfReferenceUID: '9.9.9' })),
   }
@@ -96,6 +96,10 @@ beforeAll(async () => {
   await writeDicomFiles(path.join(folder, 'LaterPet'), pet)
   const beats = makeSeries({ slices: 21, spacing: 5, phases: 2 }, { ...shape, SeriesNumber: 9, SeriesDescription: 'Later beats', FrameOfReferenceUID: '9.9.8' })
   await writeDicomFiles(path.join(folder, 'LaterBeats'), beats)
+  const film = makeSeries({ slices: 12, spacing: 0 }, { ...shape, SliceThickness: 5 }).map((image, at) => ({ ...image, TriggerTime: at * 40 }))
+  await writeDicomFiles(path.join(folder, 'Film'), film.map((image) => ({ ...image, SeriesNumber: 10, SeriesDescription: 'Film' })))
+  const aside = { SeriesNumber: 11, SeriesDescription: 'From aside', ImageOrientationPatient: [0, 1, 0, 0, 0, -1] }
+  await writeDicomFiles(path.join(folder, 'Aside'), film.map((image) => ({ ...image, ...aside })))
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
@@ -184,6 +188,14 @@ it('marks a point in all cells of its space and brings them there', async () => 
   await scroll(1, 4)
   await slice(1, 5)
   await slice(2, 2)
+  // A series that names no space may have any of its study.
+  await cell(4).click({ position: { x: 5, y: 5 } })
+  await cell(4).locator('.ov-stack-viewport').click({ position: { x: 100, y: 3 } })
+  await slice(2, 21)
+  await slice(1, 5)
+  // What the cursor has led to a point goes on from there.
+  await scroll(4, 2)
+  await slice(3, 10)
 })
 
 it('begins in the middle of a rebuilt plane, and marks that point in its own space only', async () => {
@@ -275,8 +287,29 @@ it('keeps that level after another series of its examination was looked through 
   await slice(4, 8)
 })
 
+it('keeps that level through a change of layout, after which only one of them was scrolled', async () => {
+  await choose(4, '#7 Later')
+  await scroll(1, 30)
+  await scroll(4, 5)
+  await slice(4, 6)
+  await button('Linked scroll').click()
+  await scroll(1, 5)
+  await slice(4, 7)
+  await button('Single viewport').click()
+  await button('Four-up grid').click()
+  await scroll(1, 10)
+  await slice(1, 46)
+  await button('Linked scroll').click()
+  await scroll(1, 5)
+  await slice(1, 51)
+  await slice(4, 10)
+})
+
 it('shows the next series of an examination at its level', async () => {
   await choose(4, '#7 Later')
+  // After this, one of them is enough to match both anew.
+  await button('Linked scroll').click()
+  await button('Linked scroll').click()
   await scroll(4, 10)
   await slice(4, 11)
   await button('Linked scroll').click()
@@ -325,6 +358,16 @@ it('keeps that level while lines or the cursor are shown', async () => {
   await scroll(1, 10)
   await slice(1, 56)
   await slice(4, 16)
+})
+
+it('keeps films in step that are seen from different sides', async () => {
+  await choose(2, '#10 Film')
+  await choose(4, '#11 From aside')
+  await button('Linked scroll').click()
+  await scroll(2, 8)
+  await slice(2, 9)
+  await slice(4, 9)
+  await choose(2, '#2 Thick')
 })
 
 it('finds the way back to thin slices that were matched beside thick ones', async () => {

@@ -20,7 +20,6 @@ export { imageValues, type ImageValues } from './files/image-values.ts'
 export {
   clearOpenIssueCounts, getSeriesIssueCounts, noteIssue, resetSeriesIssues, takeOpenIssueCounts,
 } from './files/issue-tallies.ts'
-export { mayShareSpace, type Space } from './headers/placed-plane.ts'
 export { mayShowName } from './headers/burnt-in-text.ts'
 export { RAW, valueUnitOf } from './headers/value-unit.ts'
 export { pixelSpacingOfImage } from './headers/pixel-geometry.ts'

@@ -1,15 +1,12 @@
 /** Whether two series may scroll together by their positions in the patient. */
 import type { InstanceRecord } from '../images/instance-record.ts'
 import { hasValidPlaneGeometry } from '../geometry/slices/slice-plane.ts'
+import { mayShareSpace, spacesOf } from './space.ts'
 
 type LinkedScrollEligibility =
   | { readonly ok: true; readonly tier: 'same_for' }
   | { readonly ok: false; readonly tier: 'missing_geometry'; readonly reason: 'missing_ipp_iop' }
   | { readonly ok: false; readonly tier: 'misaligned'; readonly reason: 'different_for' }
-
-function frameOfReferenceUids(instances: readonly InstanceRecord[]): ReadonlySet<string> {
-  return new Set(instances.flatMap(({ frameOfReferenceUID }) => frameOfReferenceUID?.trim() || []))
-}
 
 /** Compares positions and frames of reference only. Whether the planes are parallel is a question for `planesParallel`. */
 export function getLinkedScrollEligibility(
@@ -22,8 +19,6 @@ export function getLinkedScrollEligibility(
   if (![a, b].every((instances) => instances.some(hasValidPlaneGeometry))) {
     return { ok: false, tier: 'missing_geometry', reason: 'missing_ipp_iop' }
   }
-  const [ofA, ofB] = [frameOfReferenceUids(a), frameOfReferenceUids(b)]
-  // A space without a name may be any of its study, but on another day the patient has lain elsewhere.
-  const mayShareSpace = ofA.size > 0 && ofB.size > 0 ? [...ofA].some((uid) => ofB.has(uid)) : a[0]?.studyInstanceUID === b[0]?.studyInstanceUID
-  return mayShareSpace ? { ok: true, tier: 'same_for' } : { ok: false, tier: 'misaligned', reason: 'different_for' }
+  const isComparable = spacesOf(a).some((one) => spacesOf(b).some((other) => mayShareSpace(one, other)))
+  return isComparable ? { ok: true, tier: 'same_for' } : { ok: false, tier: 'misaligned', reason: 'different_for' }
 }

@@ -1,7 +1,8 @@
 /** Knows where each cell stands, and tells the scrolls of the user from the moves that were made for him. */
 import { remember } from '#shared/remember.ts'
+import { linkedSpaceOf } from '#shared/studies/space.ts'
 import { cellView } from '../../imaging/index.ts'
-import { linkedViews, momentOf, type Beside, type Cell, type ListedSeries, type Picture, type Place } from '../../viewer/index.ts'
+import { linkedViews, momentOf, type Beside, type Cell, type Picture, type Place } from '../../viewer/index.ts'
 
 /** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
 type Seen = { readonly picture: Picture; readonly surface: string }
@@ -40,17 +41,8 @@ export function keepMatch(from: Cell, next: Cell): void {
   Object.assign(movesOf(next), { scroll, scrollAlone })
 }
 
-/** The space in which the positions of a series are measured. Where no series of a study names one, the study is a space of its own. */
-const spaceOfSeries = remember(({ study, series }: ListedSeries): string => {
-  for (const { instances } of [series, ...study.series]) {
-    const named = instances.find(({ frameOfReferenceUID }) => frameOfReferenceUID?.trim())
-    if (named) return named.frameOfReferenceUID!.trim()
-  }
-  return study.key
-})
-
 /** Linked cells belong to one examination if their positions are measured in one space. */
-export const spaceOf = ({ listed }: Cell): string => spaceOfSeries(listed.getState())
+export const spaceOf = ({ listed }: Cell): string => linkedSpaceOf(listed.getState())
 
 /** Where the cell stands by what it shows. */
 export function standOf(cell: Cell): Stand {

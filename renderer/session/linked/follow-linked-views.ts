@@ -7,7 +7,7 @@ import { moveCell, movesOf, seenIn, standOf } from '../cells/cell-moves.ts'
 import { followCells } from '../cells/follow-cells.ts'
 import { activeCell, grid } from '../cells/grid.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { linkedRulers, movePeersBeside, movePeersToPoint, noteLinked, noteScroll, noteUnlinked, placeAmongPeers } from './move-peers.ts'
+import { linkedRulers, movePeersBeside, movePeersToPoint, noteLinked, noteScroll, noteUnlinked, noteUnlinkedByHand, placeAmongPeers } from './move-peers.ts'
 
 /** Call when the user has gone to another slice. The other cells follow if they are linked. */
 export function noteMove(cell: Cell): void {
@@ -56,6 +56,7 @@ const FEATURES = { linkedScroll: 'linked_scroll', referenceLines: 'reference_lin
 export function setLink(name: LinkName, isOn: boolean): void {
   debugLog(CATEGORIES[name], isOn ? 'on' : 'off')
   linkedViews.setState(withLink(linkedViews.getState(), name, isOn), true)
+  if (name === 'linkedScroll' && !isOn) noteUnlinkedByHand()
   if (!isOn) return
   reportUsage({ type: 'featureUsed', feature: FEATURES[name] })
   const cell = activeCell(grid.getState())
@@ -69,7 +70,8 @@ export function followLinkedViews(): () => void {
   return endAll([
     followCells((cell) => cell.state.subscribe(() => noteSlice(cell))),
     linkedViews.subscribe(({ linkedScroll, point }, before) => {
-      if (linkedScroll !== before.linkedScroll) (linkedScroll ? noteLinked : noteUnlinked)()
+      if (linkedScroll && !before.linkedScroll) noteLinked()
+      if (!linkedScroll && before.linkedScroll) noteUnlinked(before.beforeCursor?.linkedScroll === false)
       // Points are only picked in the active cell.
       const cell = activeCell(grid.getState())
       if (point && point !== before.point && cell) movePeersToPoint(cell, point)

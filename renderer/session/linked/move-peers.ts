@@ -3,15 +3,14 @@ import { createStore } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
 import {
-  isMatched, layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler,
+  isMatched, layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler, type Unlinked,
 } from '../../viewer/index.ts'
 import { moveCell, movesOf, spaceOf, standOf } from '../cells/cell-moves.ts'
 import { visibleCells } from '../cells/grid.ts'
-import { hasImagesLike, tierOf } from './series-relations.ts'
+import { eligibilityIn, hasImagesLike } from './series-relations.ts'
 
 let lastScroll = 0
-/** The scroll after which the cells were unlinked. */
-let unlinkedAfter = 0
+let unlinked: Unlinked = { scroll: 0, isByHand: false }
 /** What lies beside what since the user has last linked the cells. There is one ruler for each side from which images are seen. */
 export const linkedRulers = createStore((): { readonly rulers: readonly Ruler[] } => ({ rulers: [] }))
 const rulerBeside = (plane: PlacedPlane) => rulerFor(linkedRulers.getState().rulers, plane)
@@ -29,7 +28,7 @@ function modeOf(peer: Cell, place: Place): string {
 /** The cell need not arrive before the next move, which replaces the one that is under way. */
 function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
   const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
-  debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, place), tier: tierOf(cell, peer) })
+  debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, place), tier: eligibilityIn(cell, peer).tier })
   movesOf(peer).scroll = lastScroll
   void moveCell(peer, place, slice)
 }
@@ -37,7 +36,9 @@ function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
 /** Nobody knows where the point lies in another examination. */
 export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
   if (!showsImages(cell)) return
-  for (const peer of peersOf(cell)) if (spaceOf(peer) === spaceOf(cell)) movePeer(peer, cell, { point })
+  for (const peer of peersOf(cell)) if (eligibilityIn(cell, peer).ok) movePeer(peer, cell, { point })
+  // Examinations that the user has not matched go on from where they stand now.
+  linkedRulers.setState(({ rulers }) => ({ rulers: rulers.filter(({ zeros }) => [...zeros.values()].some(({ by }) => by)) }))
 }
 
 /** Notes that the user has scrolled the cell to what it shows now. */
@@ -85,13 +86,16 @@ export function placeAmongPeers(cell: Cell): Place | undefined {
 /** Call when the user links the cells. What he has brought to one level by then stays there, until he unlinks them and scrolls one alone. */
 export function noteLinked(): void {
   const stands = visibleCells().filter(showsImages).flatMap((cell) => {
+    const moves = movesOf(cell)
     const { plane } = standOf(cell)
+    // Only linked films know their moment.
+    if (plane) moves.stand = { ...moves.stand, plane }
     const { seriesInstanceUID, modality } = cell.listed.getState().series
-    const { scroll, scrollAlone } = movesOf(cell)
+    const { scroll, scrollAlone } = moves
     // What the user has matched with one phase is matched with all of them.
     return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, scroll, scrollAlone, holds: cell.holds }] : []
   })
-  linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinkedAfter) }))
+  linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinked) }))
 }
 
 /** Whether examinations in view go together that the user has not brought to one level yet. */
@@ -100,6 +104,12 @@ export const areUnmatched = (): boolean => linkedRulers.getState().rulers.some((
   return spaces.size > 1 && !isMatched(ruler, [...spaces])
 })
 
-export function noteUnlinked(): void {
-  unlinkedAfter = lastScroll
+/** If only the 3D cursor had linked them, it still counts how that was before. */
+export function noteUnlinked(isOfCursor: boolean): void {
+  unlinked = { scroll: lastScroll, isByHand: isOfCursor && unlinked.isByHand }
+}
+
+/** Call when the user has unlinked the cells by their button, and not by a change of layout or with the 3D cursor. */
+export function noteUnlinkedByHand(): void {
+  unlinked = { scroll: lastScroll, isByHand: true }
 }

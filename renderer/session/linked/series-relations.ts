@@ -39,10 +39,8 @@ function directionsIn({ listed, reformat }: CellInView): readonly Vector3[] {
 type Relation = 'alike' | 'crossing'
 type CellInView = Pick<Cell, 'listed' | 'reformat'>
 
-const eligibilityIn = (a: CellInView, b: CellInView) => eligibilityOf(a.listed.getState().series)(b.listed.getState().series)
-
-/** Why the positions in the two cells can be compared, or why not. For the log. */
-export const tierOf = (a: CellInView, b: CellInView): string => eligibilityIn(a, b).tier
+/** Whether the positions in the two cells can be compared. `tier` tells the log why, or why not. */
+export const eligibilityIn = (a: CellInView, b: CellInView) => eligibilityOf(a.listed.getState().series)(b.listed.getState().series)
 
 /** Whether there are images in the two cells that lie alike, and such that cross. Images of different days cross nowhere that is known. */
 export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {

@@ -2,8 +2,9 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { liesAlike } from '#shared/geometry/planes.ts'
+import { mayShareSpace } from '#shared/studies/space.ts'
 import {
-  cellView, isImageLoaded, mayShareSpace, noteDrawnSlice, type CellView, type DrawnSlice, type ImageId, type ImagePicture,
+  cellView, isImageLoaded, noteDrawnSlice, type CellView, type DrawnSlice, type ImageId, type ImagePicture,
 } from '../../imaging/index.ts'
 import { pause } from '../../ui/index.ts'
 import type { Cine } from '../cine/cine.ts'

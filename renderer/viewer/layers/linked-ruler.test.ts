@@ -51,10 +51,11 @@ function planeOf(frames: readonly StackFrame[], slice: number): PlacedPlane | un
 type Step = readonly [cell: number, slice: number, isAlone?: 'alone']
 
 /** Cells with these series begin at these slices. Some are scrolled alone, and then linked ones. Answers what all show after each step. */
-function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly number[], steps: readonly (Step | 'link' | 'unlink')[]): number[][] {
+function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly number[], steps: readonly (Step | 'link' | 'unlink' | 'layout')[]): number[][] {
   let isLinked = false
   let rulers: readonly Ruler[] = []
   let since = 0
+  let isByHand = true
   const shown = [...start]
   const [scrolls, alone] = [series.map(() => 0), series.map(() => 0)]
   return steps.flatMap((step, at) => {
@@ -65,8 +66,8 @@ function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly
         plane: planes[cell]!, seriesUID: `${cell}`, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, scrollAlone: alone[cell]!,
         holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
       }))
-      if (isLinked) rulers = layRulers(cells, rulers, since)
-      else since = at
+      if (isLinked) rulers = layRulers(cells, rulers, { scroll: since, isByHand })
+      else [since, isByHand] = [at, step === 'unlink']
       return []
     }
     const [cell, slice, isAlone] = step
@@ -125,7 +126,7 @@ const pet = slices({ count: 15, gap: 4, first: [0, 0, 20], modality: 'PT' })
 const ctBefore = slices({ count: 41, gap: 2.5, ...OTHER_DAY })
 const petBefore = slices({ count: 15, gap: 5, ...OTHER_DAY, first: [7, 30, 410], modality: 'PT' })
 
-it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')[], shown: number[]]>([
+it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink' | 'layout')[], shown: number[]]>([
   ['CT and PET of two days by the CTs, which were matched by hand', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [0, 52]], [52, 9, 21, 9]],
   ['them from the PET that nobody has scrolled yet', [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [1, 2]], [25, 2, 11, 4]],
   ['them by the series that was moved last on each day', [ct, pet, ctBefore, petBefore], [[1, 5], [3, 9], [2, 21], [0, 51], 'link', [3, 10]], [56, 10, 23, 10]],
@@ -142,6 +143,10 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
   ['them also from the series beside the one with which that was done', [ct, stack, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 15], 'link', [0, 62]], [62, 13, 21]],
   ['cells by the first match, however far it lies from where they stood when they were linked',
     [ct, pet, ctBefore, petBefore], ['link', [0, 11], [2, 9], 'unlink', [2, 41], 'link', [0, 15]], [15, 1, 39, 15]],
+  ['cells by the old match after a change of layout, when the user has scrolled one a little before he links them again',
+    [ct, ctBefore], [[0, 51], [1, 21], 'link', [0, 61], 'layout', [0, 66], 'link', [0, 71]], [71, 29]],
+  ['them also when he has looked at one alone and scrolled the other one', [ct, ctBefore], [[0, 51], [1, 21], 'link', [0, 61], 'layout', [0, 71, 'alone'], [1, 22], 'link', [0, 66]], [66, 27]],
+  ['cells by a new match after a change of layout, when he has scrolled both', [ct, ctBefore], [[0, 51], [1, 21], 'link', [0, 61], 'layout', [0, 66], [1, 28], 'link', [0, 71]], [71, 30]],
   ['cells by a new match, however far from a wrong first one', [ct, ctBefore], [[0, 31], [1, 33], 'link', [0, 32], 'unlink', [1, 13], 'link', [0, 42]], [42, 17]],
   ['all cells by one series of each day that was matched anew', [ct, pet, ctBefore, petBefore],
     [[0, 31], [2, 33], 'link', [0, 32], 'unlink', [0, 51], [2, 21], 'link', [0, 61]], [61, 11, 25, 11]],
@@ -159,6 +164,10 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink')
   ['cells by the old match after one of them was looked at alone', [ct, ctBefore], [[0, 51], [1, 21], 'link', [0, 61], 'unlink', [1, 2, 'alone'], 'link', [0, 66]], [66, 27]],
   ['them also after both were, and one was moved beside the other',
     [ct, ctBefore], [[0, 51], [1, 21], 'link', [0, 61], 'unlink', [0, 2, 'alone'], [1, 40, 'alone'], [0, 4], 'link', [0, 66]], [66, 27]],
+  ['them by a match that was corrected after one of them was looked at alone',
+    [ct, ctBefore], [[0, 51], [1, 13], 'link', [0, 61], 'unlink', [1, 31, 'alone'], [0, 76], 'link', [0, 78]], [78, 32]],
+  ['them by one that was corrected in the other one',
+    [ct, ctBefore], [[0, 51], [1, 13], 'link', [0, 61], 'unlink', [0, 62, 'alone'], [1, 25], 'link', [0, 63]], [63, 25]],
   ['four of them after one was looked at alone and another moved a little',
     [ct, pet, ctBefore, petBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [2, 2, 'alone'], [1, 9], 'link', [3, 10]], [56, 10, 23, 10]],
   ['cells by what was found in each of them alone before anybody had matched them',

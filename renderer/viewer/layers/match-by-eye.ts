@@ -19,6 +19,9 @@ export type Stand = {
   readonly holds: (place: PlacedPlane) => boolean
 }
 
+/** After which scroll the cells were unlinked, and whether the user did that himself. Only then does a scroll of one of them correct their match. */
+export type Unlinked = { readonly scroll: number; readonly isByHand: boolean }
+
 type Match = {
   /** One of each examination. With these the user has brought both to one level. */
   readonly series: readonly [string | undefined, string | undefined]
@@ -31,6 +34,8 @@ type Pair = Match & {
   /** The earlier and the later of the scrolls that brought the two there. They can have been matched only after both. */
   readonly first: number
   readonly last: number
+  /** Whether one of them still stands where the user has left it while it was in view alone. */
+  readonly isFoundAlone: boolean
   readonly isOfOneKind: boolean
   /** On CT and MR the eye finds a level, on a PET only about where it is. */
   readonly isExact: boolean
@@ -38,7 +43,7 @@ type Pair = Match & {
 
 /** What was matched before outlives a look at one of the two in a single viewport, where nobody can match it with anything. */
 function pairOf(one: Stand, other: Stand, direction: Vector3, before: Match | undefined): Pair {
-  const stays = before !== undefined && [one, other].some(({ scroll, scrollAlone }) => scrollAlone > scroll)
+  const stays = before !== undefined && Math.max(one.scroll, other.scroll) <= Math.max(one.scrollAlone, other.scrollAlone)
   const scrolls = [one, other].map(({ scroll, scrollAlone }) => (stays ? scroll : Math.max(scroll, scrollAlone)))
   const isOfOneKind = one.modality === other.modality
   return {
@@ -46,6 +51,7 @@ function pairOf(one: Stand, other: Stand, direction: Vector3, before: Match | un
     height: stays ? before.height : heightOf(other.plane, direction) - heightOf(one.plane, direction),
     first: Math.min(...scrolls),
     last: Math.max(...scrolls),
+    isFoundAlone: [one, other].some(({ scroll, scrollAlone }) => scrollAlone > scroll),
     isOfOneKind,
     isExact: isOfOneKind && !isUptake(one.modality),
   }
@@ -53,7 +59,7 @@ function pairOf(one: Stand, other: Stand, direction: Vector3, before: Match | un
 
 /** How far a match can be wrong by sight: by a vertebra that was taken for its neighbour. */
 const CORRECTION_MM = 35
-const isNear = (one: Pair, other: Pair) => Math.abs(one.height - other.height) <= CORRECTION_MM
+const isNear = (one: Match, other: Match) => Math.abs(one.height - other.height) <= CORRECTION_MM
 
 /**
  * The pair that tells how two examinations match: the last one that the user has brought to one level. But nobody matches a PET with a CT
@@ -61,21 +67,24 @@ const isNear = (one: Pair, other: Pair) => Math.abs(one.height - other.height) <
  */
 function tellingPair(pairs: readonly Pair[]): Pair | undefined {
   const ofOneKind = pairs.filter(({ isOfOneKind }) => isOfOneKind)
-  const lastFirst = (ofOneKind.length > 0 ? ofOneKind : pairs).toSorted((a, b) => b.first - a.first || Number(b.isExact) - Number(a.isExact) || b.last - a.last)
+  const lastFirst = (ofOneKind.length > 0 ? ofOneKind : pairs).toSorted((a, b) => b.first - a.first || Number(b.isExact) - Number(a.isExact))
   const [last] = lastFirst
   return lastFirst.find((pair) => pair.isExact && isNear(pair, last!)) ?? last
 }
 
 /**
- * The pair by which the user has matched two examinations since the scroll `since`. Undefined if what he had matched before
- * still holds: he has left those series where they were, and has at most looked at something far away in another one.
+ * The pair by which the user has matched two examinations since they were unlinked. Undefined if what he had matched before still
+ * holds: he has left those series where they were, and has at most looked at something far away in another one.
  */
-function newMatch(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, before: Match | undefined, since: number): Match | undefined {
+function newMatch(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, before: Match | undefined, { scroll: since, isByHand }: Unlinked): Match | undefined {
   const pairs = ours.flatMap((one) => theirs.map((other) => pairOf(one, other, direction, before))).filter(({ first }) => first > 0)
   const telling = tellingPair(pairs)
   if (!telling || telling.last <= since) return undefined
-  const matched = pairs.find(({ series, last, isExact }) => isExact && last <= since && series.every((each) => before?.series.includes(each)))
-  return matched && telling.first <= since && !isNear(telling, matched) ? undefined : telling
+  if (!before || (telling.first > since && !telling.isFoundAlone)) return telling
+  // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
+  if (!isByHand) return undefined
+  const isLeft = pairs.some(({ series, last }) => last <= since && series.every((each) => before.series.includes(each)))
+  return (isLeft || telling.isFoundAlone) && !isNear(telling, before) ? undefined : telling
 }
 
 /** What he has found in thin slices stays found when a thick one around it comes up beside them. */
@@ -86,7 +95,7 @@ function asFound(stand: Stand, stands: readonly Stand[]): Stand {
 }
 
 /** Lays a ruler beside cells that lie alike. It still knows examinations that are out of view now. */
-function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: number): Ruler {
+function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: Unlinked): Ruler {
   const known = new Map(Array.from(before?.zeros ?? []).filter(([, { by }]) => by))
   const { plane: level } = alike.find(({ plane }) => known.has(plane.frameOfReference)) ?? alike[0]!
   const direction = before?.direction ?? level.normal
@@ -106,8 +115,8 @@ function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: num
   return alike.map(({ plane }) => plane).reduce(laidBeside, { direction, zeros, level })
 }
 
-/** The rulers when the user links cells. `before` are those of the last time, which ended after the scroll `since`. */
-export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: number): readonly Ruler[] {
+/** The rulers when the user links cells. `before` are those of the last time, which ended with `since`. */
+export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: Unlinked): readonly Ruler[] {
   const lastFirst = stands.toSorted((a, b) => b.scroll - a.scroll)
   const laid = lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
     if (rulerFor(rulers, plane)) return rulers

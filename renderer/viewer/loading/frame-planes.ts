@@ -3,7 +3,8 @@ import { getInstancePlane, hasValidPlaneGeometry } from '#shared/geometry/slices
 import { liesAlike } from '#shared/geometry/planes.ts'
 import { dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { remember } from '#shared/remember.ts'
-import { mayShareSpace, type ImageId, type Space } from '../../imaging/index.ts'
+import { mayShareSpace, type Space } from '#shared/studies/space.ts'
+import type { ImageId } from '../../imaging/index.ts'
 import type { Beside, PatientPoint } from '../state/place.ts'
 import type { StackFrame } from './stack-frames.ts'
 

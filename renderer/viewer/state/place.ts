@@ -4,7 +4,8 @@
  */
 import type { InstancePlane } from '#shared/geometry/planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import type { ImageId, Plane, Space } from '../../imaging/index.ts'
+import type { Space } from '#shared/studies/space.ts'
+import type { ImageId, Plane } from '../../imaging/index.ts'
 
 export type PatientPoint = Space & { readonly position: Vector3 }
 
