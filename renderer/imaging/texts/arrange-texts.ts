@@ -88,6 +88,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   const seen = new Map([...drawings].map(([id, { lines }]) => [id, linesInSight(lines, cell, panels)]))
   const inHand = new Set(asked.filter(({ isInHand }) => isInHand).map(({ id }) => id))
   const texts: Box[] = []
+  const ways: Line[] = []
   const placed = new Map<Asked, PlacedText>()
   let [isCramped, isShort] = [false, false]
 
@@ -102,6 +103,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     return {
       covers: [...coversOf(text), ...keepsOff],
       texts,
+      ways,
       drawings: others.map((other) => seen.get(other)!).filter(({ length }) => length > 0),
       regions: others.flatMap((other) => drawings.get(other)!.regions),
     }
@@ -113,6 +115,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     const isDoubtful = own !== undefined && !isClearlyOf(own, box, aroundOf(text))
     placed.set(text, { lines: text.inLines(widest).lines, widest, box, towards, isDoubtful, ...(way && { way }) })
     texts.push(withGap(box))
+    if (way && isDoubtful) ways.push(way)
   }
   /** Where the user has put the text, or as near to it as one can read it. */
   const chosenFor = (text: Text) => {

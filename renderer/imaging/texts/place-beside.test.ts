@@ -9,7 +9,7 @@ const ROOM: Box = { x: 0, y: 0, width: 200, height: 100 }
 const TEXT = { width: 40, height: 20 }
 const box = (x: number, y: number, width = 20, height = 10): Box => ({ x, y, width, height })
 const rectangle = ({ x, y, width, height }: Box) => lineAround([[x, y], [x + width, y], [x + width, y + height], [x, y + height]]).lines
-const NOTHING = { covers: [], texts: [], drawings: [], regions: [] }
+const NOTHING = { covers: [], texts: [], ways: [], drawings: [], regions: [] }
 
 it.each<readonly [where: string, shape: Box, texts: readonly Box[], covers: readonly Box[], x: number, y: number]>([
   ['on the right', box(50, 40), [], [], 78, 35],

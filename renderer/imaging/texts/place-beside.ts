@@ -18,6 +18,8 @@ export type Surroundings = {
   /** Whatever lies on top of the image and its drawings, and would hide the text. */
   readonly covers: readonly Box[]
   readonly texts: readonly Box[]
+  /** The lines that lead from these to their drawings. */
+  readonly ways: readonly Line[]
   /** The lines of each other drawing. */
   readonly drawings: readonly (readonly Line[])[]
   /** What other drawings enclose. */
@@ -26,9 +28,11 @@ export type Surroundings = {
 
 const GAP = 8
 
-/** Whether nobody can take the text for that of another drawing, since all others are clearly further away. */
+/** Whether nobody can take the text for that of another drawing, since it is near to its own, and all others are clearly further away. */
 export function isClearlyOf(own: readonly Line[], text: Box, { drawings, regions }: Pick<Surroundings, 'drawings' | 'regions'>): boolean {
-  const clear = 1.5 * Math.max(GAP / 2, distanceTo(own, text)) + 3
+  const away = distanceTo(own, text)
+  if (away > FAR && drawings.length > 0) return false
+  const clear = 1.5 * Math.max(GAP / 2, away) + 3
   if (drawings.some((other) => distanceTo(other, text, clear) < clear)) return false
   // A text that touches its drawing with a corner seems to belong to what its middle is nearer to.
   const middle = boxAt(centreOf(text), { width: 0, height: 0 })
@@ -85,6 +89,8 @@ function cheapest<Item>(items: readonly Item[], costOf: (item: Item, limit: numb
 const FAR = 5 * GAP
 /** A line that leads from a text to its drawing must be this long to be noticed. */
 const LEAST_WAY = 2 * GAP
+/** A text that is closer to the lines of another drawing seems to be theirs, whatever leads from it. */
+const BESIDE = 4 * GAP
 /** It is as bad if such a line crosses something as if it were this much longer. */
 const CROSSING = 100
 
@@ -113,7 +119,7 @@ export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size,
 }
 
 /** The place is further away, on no line, and a short line can lead from there to the drawing. */
-const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, drawings, regions }) => {
+const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, ways, drawings, regions }) => {
   const taken = [...covers, ...texts]
   for (const room of rooms) {
     const place = cheapest(freePlaces(boxAround(lines.flat()), size, room, taken, drawings.flat(), gap), (free, limit) => {
@@ -122,8 +128,9 @@ const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, d
       const way = wayTo(lines, free)
       let cost = length
       for (const other of taken) if (sharesWithin(way, other) && (cost += CROSSING) >= limit) return Infinity
+      for (const other of ways) if ((areCrossing(way, other) || sharesWithin(other, free)) && (cost += CROSSING) >= limit) return Infinity
       for (const other of drawings) {
-        if ((other.some((line) => areCrossing(way, line)) || distanceTo(other, free, length) < length) && (cost += CROSSING) >= limit) return Infinity
+        if ((other.some((line) => areCrossing(way, line)) || distanceTo(other, free, BESIDE) < BESIDE) && (cost += CROSSING) >= limit) return Infinity
       }
       return cost
     })
