@@ -442,3 +442,25 @@ it('shows how the values of a region are spread', async () => {
   await draw('rect', [10, 10], [30, 30])
   await page.getByText('Min -974.0, max -974.0, mean -974.0, 1 bin, 400 voxels').waitFor()
 })
+
+it('leaves nothing of a touch that the system takes back, such as a palm beside a pen', async () => {
+  const drawn = await draw('length', [10, 20], [40, 20])
+  const screen = await page.context().newCDPSession(page)
+  const touch = async (type: 'touchStart' | 'touchMove' | 'touchCancel' | 'touchEnd', place?: readonly [column: number, row: number]) => {
+    const [x, y] = await placeOf(place ?? [0, 0])
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: place ? [{ x, y }] : [] })
+  }
+  // On an end of the line, and beside it.
+  for (const palm of [[10, 20], [30, 40]] as const) {
+    await touch('touchStart', palm)
+    await touch('touchMove', [palm[0] + 5, palm[1] + 3])
+    await touch('touchCancel')
+    await page.waitForTimeout(APART_MS)
+    expect(await lines()).toEqual(drawn)
+  }
+  await touch('touchStart', [10, 35])
+  await touch('touchMove', [25, 35])
+  await touch('touchEnd')
+  await page.waitForTimeout(APART_MS)
+  expect((await lines()).map((line) => Math.round(numbersIn(line)[0]!))).toEqual([15, 8])
+})

@@ -1,12 +1,15 @@
 /** What the toolkit's drawing tools need to work by finger. */
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
 import { Enums, state, type Types } from '@cornerstonejs/tools'
-import { dropHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
+import { dropAnyHalfDrawn, dropHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
 
-const { TOUCH_START, TOUCH_DRAG, TOUCH_END } = Enums.Events
+const { TOUCH_START, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
 
 /** What the toolkit has told of the first finger. */
 let first: Types.EventTypes.TouchStartEventDetail | undefined
+
+/** Whether something was being drawn before that finger came, such as an angle that waits for its second side, or a line by pen. */
+let isDrawnBefore = false
 
 /**
  * A drawing that waits for its next point gets it from a movement of the hand. A mouse moves before it presses, but a finger comes
@@ -17,17 +20,42 @@ function goToFinger({ detail }: Types.EventTypes.TouchStartEventType): void {
   if (state.isInteractingWithTool) triggerEvent(detail.element, TOUCH_DRAG, detail)
 }
 
+const viewAt = (target: EventTarget | null) => getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))
+
 /** Two fingers zoom and pan. The first of them may have begun to draw, or have taken hold of an older drawing. */
 function hearFingers({ touches, target }: TouchEvent): void {
-  if (touches.length < 2) return
-  const view = getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))
+  if (touches.length < 2) {
+    isDrawnBefore = state.isInteractingWithTool
+    return
+  }
+  const view = viewAt(target)
   if (!view) return
   dropHalfDrawn(view.viewport.id)
   if (state.isInteractingWithTool && first) giveUpChange(() => triggerEvent(view.viewport.element, TOUCH_END, first))
+}
+
+/**
+ * The system takes back what turns out to be a palm beside a pen, or a swipe from the edge of the screen. The toolkit only hears of fingers
+ * that are lifted, and its tools would go on with the next one.
+ */
+function hearTakenBack({ changedTouches, target }: TouchEvent): void {
+  if (!viewAt(target)) return
+  if (!isDrawnBefore) dropAnyHalfDrawn()
+  giveUpChange(() => document.dispatchEvent(new TouchEvent('touchend', { changedTouches: Array.from(changedTouches) })))
+}
+
+/** Keeps the made-up end of a touch that was taken back from the tools. */
+function keepFromTools(event: Event): void {
+  if (!(event as Types.EventTypes.TouchEndEventType).detail.event.isTrusted) event.stopPropagation()
 }
 
 /** Listens for as long as the page lives. */
 export function followTouches(): void {
   globalThis.window?.addEventListener(TOUCH_START, (event) => goToFinger(event as Types.EventTypes.TouchStartEventType), true)
   globalThis.window?.addEventListener('touchstart', hearFingers, { capture: true, passive: true })
+  globalThis.window?.addEventListener('touchcancel', hearTakenBack, true)
+  // What was drawn before the palm came goes on.
+  globalThis.window?.addEventListener(TOUCH_END, (event) => isDrawnBefore && keepFromTools(event), true)
+  // The toolkit tells of a tap a moment later, which would end the line that a pen has begun since.
+  globalThis.window?.addEventListener(TOUCH_TAP, keepFromTools, true)
 }

@@ -50,13 +50,14 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     redraw()
   }
 
+  const takeBack = () => {
+    if (held) work.takeBack()
+    held = undefined
+  }
+
   const press = (event: PointerEvent) => {
     // Two fingers zoom. The first of them may have begun to draw.
-    if (!event.isPrimary) {
-      if (held) work.takeBack()
-      held = undefined
-      return
-    }
+    if (!event.isPrimary) return takeBack()
     const place = event.button === 0 ? placeAt(cell, event) : undefined
     if (!place) return
     noteKeys(event)
@@ -103,6 +104,8 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   element.addEventListener('pointerdown', press, options)
   element.addEventListener('pointermove', move, options)
   element.addEventListener('pointerup', (event) => event.button === 0 && release(), options)
+  // The system takes back what turns out to be a palm beside a pen.
+  element.addEventListener('pointercancel', takeBack, options)
   element.addEventListener('lostpointercapture', release, options)
   element.addEventListener('pointerleave', () => {
     pointer = undefined
