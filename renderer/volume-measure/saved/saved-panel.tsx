@@ -56,7 +56,6 @@ export function SavedLesionsPanel({ isVisible, onToggle, onShowAll, onEdit, onSh
           <DeleteQuestion
             onDelete={() => {
               setAskingAll(false)
-              onShowAll(false)
               deleteAllSaved(series)
             }}
             onKeep={() => setAskingAll(false)}

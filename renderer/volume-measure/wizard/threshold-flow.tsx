@@ -121,7 +121,9 @@ function useFigures(flow: Flow): Figures {
 function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { indices } = useStack()
-  const { seed, range, bounds, grownSlices, isChecked } = wizard
+  const grownBy = useLesions((list) => lesionOf(list, flow)?.drawing.grownBy)
+  // Undo may have brought back a lesion that had grown by other settings.
+  const { seed, range, bounds, grownSlices = slices } = (wizard.step === 5 && grownBy) || wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
     const text = (value: number) => formatNumber(value, { decimals: decimalsWithin(bounds) })
     return { low: text(Math.min(of.low, of.high)), high: text(Math.max(of.low, of.high)) }
@@ -132,7 +134,7 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
     ...(range && { range: t('range.summary', { ...ends(range), unit: t(isInHu(flow) ? 'unitHu' : 'unitSignal') }) }),
     ...(hasBox(wizard) && { box: t('box.summaryDone') }),
     ...(grownSlices > 0 && { grow: t('grow.summary', { count: grownSlices }) }),
-    ...(isChecked && { correct: t('correct.volumePending') }),
+    ...(wizard.isChecked && { correct: t('correct.volumePending') }),
     ...(volume && { correct: t('correct.summary', { volume, count: slices }) }),
   }
 }

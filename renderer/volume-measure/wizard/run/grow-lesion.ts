@@ -154,7 +154,7 @@ async function voxelsIn(flow: Flow, { request, uids, imageIds }: Plan, signal: A
 function finish(flow: Flow, { by, uids, first, total }: Plan, read: readonly number[], regions: readonly (Region | undefined)[]): void {
   const grown = new Map(read.flatMap((slice, index) => (regions[index] ? [[uids[slice]!, regions[index]] as const] : [])))
   const lesion = lesionOf(flow.cell.lesions.getState(), flow)
-  if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown, by))
+  if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown, { ...by, grownSlices: grown.size }))
   const end = first + uids.length
   const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
   const onSlices = read.filter((_, index) => regions[index])
