@@ -1,6 +1,7 @@
 /** Repeats a step while a button or a key is held, after a first pause, until there is no further slice. */
 
-const FIRST_REPEAT_MS = 300
+/** A slow press of a finger lasts 0.4 s. */
+const FIRST_REPEAT_MS = 500
 const REPEAT_MS = 50
 
 type SliceStepHold = {
