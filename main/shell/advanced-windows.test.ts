@@ -53,7 +53,7 @@ registerAdvancedWindowRequests({
 } as unknown as Desktop)
 
 const session = (seriesInstanceUID = '1.2'): AdvancedViewerSession => ({
-  kind: 'volumeMeasure', seriesInstanceUID, modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }],
+  kind: 'mpr', seriesInstanceUID, modality: 'CT', instances: [{ filePath: '/a', hasPixelData: true }],
 })
 const ask = (channel: string, ...args: unknown[]) => answerRequest(parent, parent.id, channel, args)
 

@@ -83,7 +83,7 @@ export function closeAdvancedWindow(parentId = currentWindowId()): void {
 
 onWindowClosed(closeAdvancedWindow)
 
-export function advancedWindowKind(pageId: number): AdvancedViewerSession['kind'] | undefined {
+export function advancedWindowKind(pageId: number): AdvancedWindowKind | undefined {
   return [...advancedWindows.values()].find((open) => open.window.id === pageId)?.session.kind
 }
 

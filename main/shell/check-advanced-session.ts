@@ -5,8 +5,6 @@ import { MAX_SESSION_INSTANCES } from '#shared/settings/limits.ts'
 import { isPlainRecord } from '#shared/plain-record.ts'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 
-const SESSION_KINDS: readonly string[] = [...advancedWindowKinds, 'volumeMeasure']
-
 type SessionCheck =
   | { readonly ok: true; readonly session: AdvancedViewerSession }
   | { readonly ok: false; readonly reason: string }
@@ -32,7 +30,7 @@ function refuse(reason: string): SessionCheck {
 export function validateAdvancedViewerSession(raw: unknown): SessionCheck {
   if (!isPlainRecord(raw)) return refuse('not_object')
   const { kind, seriesInstanceUID, modality, instances, stackSnapshot, labels, isUnasked } = raw
-  if (typeof kind !== 'string' || !SESSION_KINDS.includes(kind)) return refuse('bad_kind')
+  if (!advancedWindowKinds.some((known) => known === kind)) return refuse('bad_kind')
   if (typeof seriesInstanceUID !== 'string' || seriesInstanceUID.trim() === '') return refuse('bad_series_uid')
   if (typeof modality !== 'string') return refuse('bad_modality')
   if (!Array.isArray(instances) || instances.length === 0) return refuse('empty_instances')

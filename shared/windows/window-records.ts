@@ -24,7 +24,7 @@ type StackSnapshot = {
 }
 
 export type AdvancedViewerSession = {
-  readonly kind: AdvancedWindowKind | 'volumeMeasure'
+  readonly kind: AdvancedWindowKind
   readonly seriesInstanceUID: string
   readonly modality: string
   readonly instances: readonly InstanceRecord[]

@@ -135,7 +135,7 @@ export function leaveAdvancedWindow(): void {
 function renewLabels(): void {
   const { session } = advancedWindow.getState()
   const labels = session && labelsOf(session.seriesInstanceUID)
-  if (labels && session.kind !== 'volumeMeasure') void vexa[ADVANCED_WINDOW_KINDS[session.kind].launch]({ ...session, labels, isUnasked: true })
+  if (labels) void vexa[ADVANCED_WINDOW_KINDS[session.kind].launch]({ ...session, labels, isUnasked: true })
 }
 
 /** Frees the cells when the user closes the window, and tells it whether to name the patient. Answers the function that ends it. */
