@@ -293,6 +293,17 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   await press('Start 3D segmentation')
   // The volume of a ball with a radius of 14 mm.
   await shows(/^11\.[45] cm³$/)
+  // After undo, the steps tell how the lesion on the image has grown.
+  const range = (await panel().getByRole('button', { name: /^Range: / }).textContent())!
+  await press(range)
+  await press('Increase High')
+  await press('Continue')
+  await press('Continue')
+  await press('Start 3D segmentation')
+  await shows('Smooth outline')
+  expect(await panel().getByRole('button', { name: range }).count()).toBe(0)
+  await page.keyboard.press('Control+z')
+  await panel().getByRole('button', { name: range }).waitFor()
   await press('Open in slice-by-slice')
   await shows(/^3D segmentation done: 11 slices/)
   await press('Back')
@@ -424,6 +435,14 @@ it('a saved lesion comes back after a restart as it was, with the name that was 
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
   await page.keyboard.press('Control+z')
   await saved.getByRole('listitem').first().getByText('Cyst on the left').waitFor()
+  // All of them also come back to the image.
+  await saved.getByRole('button', { name: 'Hide all' }).waitFor()
+  await saved.getByRole('button', { name: 'Delete all' }).click()
+  await saved.getByRole('button', { name: 'Delete', exact: true }).first().click()
+  await saved.getByRole('listitem').first().waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+z')
+  await saved.getByRole('button', { name: 'Hide all' }).waitFor()
+  await page.getByRole('button', { name: 'Saved 2' }).waitFor()
 })
 
 const otherWindow = async () => {

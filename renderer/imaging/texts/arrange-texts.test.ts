@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { arrangeTexts, type PlacedText, type Scene, type Text } from './arrange-texts.ts'
-import { lineThrough, type Drawn } from './drawn-lines.ts'
+import { distanceTo, lineThrough, type Drawn } from './drawn-lines.ts'
 
 const upright = (x: number, from = 100, to = 300): Drawn => lineThrough([[x, from], [x, to]])
 const SIZE = { width: 60, height: 20 }
@@ -22,6 +22,16 @@ test('each figure stands on its own side of two lines that are close together', 
 test('a text between lines stands apart from them, and a line leads to its drawing', () => {
   const lines = Object.fromEntries([260, 280, 300, 320, 340].map((x) => [String(x), upright(x, 0, 600)]))
   expect(places(sceneOf(lines), [text('300')])['300']).toEqual([expect.any(Number), expect.any(Number), true])
+})
+
+test('a text that has no place at its own drawing stands at no other one', () => {
+  const scene = sceneOf(Object.fromEntries(Array.from({ length: 7 }, (_, index) => [String(index), upright(300 + index * 14, 270, 330)])))
+  const { placed } = arrangeTexts(scene, [...scene.drawings.keys()].map((id) => text(id)))
+  for (const [{ id }, { box }] of placed) {
+    const own = distanceTo(scene.drawings.get(id)!.lines, box)
+    const others = [...scene.drawings].filter(([other]) => other !== id).map(([, { lines }]) => distanceTo(lines, box))
+    expect(Math.min(...others), id).toBeGreaterThanOrEqual(Math.min(own, 32))
+  }
 })
 
 test.each<readonly [string, Drawn, Partial<Scene>]>([
