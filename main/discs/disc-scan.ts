@@ -102,17 +102,20 @@ async function readOthers(listed: number, disc: OpenDisc, fill: DiscFill, feed: 
   }
 }
 
+/** Answers undefined after a failure. That has been counted already, and the page that opens the file will get the error. */
+async function readUnlessHeld(file: string, disc: OpenDisc, fill: DiscFill): Promise<Uint8Array | undefined> {
+  const held = peekCachedFileBytes(file)
+  if (!held) return disc.readAhead(file).catch(() => undefined)
+  noteFileRead({ src: 'ram', ms: 0, bytes: held.length, file, series: fill.seriesOf(file) })
+  fill.noteRead(file, held)
+  return held
+}
+
 async function readAll(disc: OpenDisc, fill: DiscFill, signal: AbortSignal): Promise<void> {
   const batch = createBatchLog()
   for (let file = fill.next(); file !== undefined; file = fill.next()) {
     const { pageReads } = disc
-    const held = peekCachedFileBytes(file)
-    if (held) {
-      noteFileRead({ src: 'ram', ms: 0, bytes: held.length, file, series: fill.seriesOf(file) })
-      fill.noteRead(file, held)
-    }
-    // A failure has been counted already, and the page that opens the file will get the error.
-    const bytes = held ?? (await disc.readAhead(file).catch(() => undefined))
+    const bytes = await readUnlessHeld(file, disc, fill)
     signal.throwIfAborted()
     if (bytes) batch.add(bytes.length, disc.pageReads !== pageReads)
   }
@@ -165,7 +168,7 @@ async function readFiles(files: readonly string[], disc: OpenDisc, fill: DiscFil
     if (!instance && listed) feed.put({ ...listed, isDamaged: true })
     else if (!instance) feed.omissions.refuse(file, refusal)
     if (!listed) rejectedFiles++
-    if (instance && listed && !listed.isUnread && fill.add(listed)) await disc.readAhead(file).catch(() => undefined)
+    if (instance && listed && !listed.isUnread && fill.add(listed)) await readUnlessHeld(file, disc, fill)
     else feed.countFile()
   }
   return rejectedFiles
