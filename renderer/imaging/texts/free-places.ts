@@ -7,7 +7,7 @@ import { distanceInView, type Size } from '#shared/geometry/view-place.ts'
 const SQUARE = 8
 
 /** So many places are enough to choose from. */
-const ENOUGH = 200
+const ENOUGH = 40
 
 /** The places nearest to the shape where a text is clear of the boxes and keeps off the lines. */
 export function freePlaces(shape: Box, { width, height }: Size, room: Box, boxes: readonly Box[], lines: readonly Line[], gap: number): readonly Box[] {

@@ -98,7 +98,7 @@ const CROSSING = 100
 export type Rule = (owner: Owner, size: Size, rooms: readonly Box[], around: Surroundings) => Box | undefined
 
 /** The place is on the right of the drawing, on the left, below or above, or else beside one of its lines. Nobody can mistake it there. */
-export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size, rooms, { covers, texts, drawings, regions }) => {
+export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size, rooms, { covers, texts, ways, drawings, regions }) => {
   const taken = [...covers, ...texts]
   const shape = boxAround(lines.flat())
   const reach = Math.max(size.width, size.height) + FAR
@@ -106,7 +106,7 @@ export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size,
   const neighbours = drawings.filter((other) => distanceTo(other, near, 1) === 0)
   for (const room of rooms) {
     const isFree = (place: Box) =>
-      isInside(place, room) && !taken.some((other) => overlap(place, other)) && distanceTo(lines, place, GAP / 2) >= GAP / 2
+      isInside(place, room) && !taken.some((other) => overlap(place, other)) && !ways.some((way) => sharesWithin(way, place)) && distanceTo(lines, place, GAP / 2) >= GAP / 2
     const isOwn = (place: Box) => isClearlyOf(lines, place, { drawings: neighbours, regions })
     const usual = placesAround(at, size, room).find((place) => isFree(place) && isOwn(place))
     const place = usual ?? cheapest(placesAlong(lines, size).filter(isFree), (along, limit) => {
@@ -118,19 +118,28 @@ export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size,
   return undefined
 }
 
+/** Two diameters that cross measure the same thing. */
+const areCrossed = (lines: readonly Line[], others: readonly Line[]) => lines.some((line) => others.some((other) => areCrossing(line, other)))
+
 /** The place is further away, on no line, and a short line can lead from there to the drawing. */
 const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, ways, drawings, regions }) => {
   const taken = [...covers, ...texts]
+  const shape = boxAround(lines.flat())
+  const foreign = drawings.filter((other) => distanceTo(other, shape, 1) > 0 || !areCrossed(lines, other))
   for (const room of rooms) {
-    const place = cheapest(freePlaces(boxAround(lines.flat()), size, room, taken, drawings.flat(), gap), (free, limit) => {
+    const place = cheapest(freePlaces(shape, size, room, taken, drawings.flat(), gap), (free, limit) => {
       const length = distanceTo(lines, free, limit)
       if (length >= limit || length < LEAST_WAY || isInForeign(lines, free, regions)) return Infinity
       const way = wayTo(lines, free)
       let cost = length
       for (const other of taken) if (sharesWithin(way, other) && (cost += CROSSING) >= limit) return Infinity
       for (const other of ways) if ((areCrossing(way, other) || sharesWithin(other, free)) && (cost += CROSSING) >= limit) return Infinity
-      for (const other of drawings) {
-        if ((other.some((line) => areCrossing(way, line)) || distanceTo(other, free, BESIDE) < BESIDE) && (cost += CROSSING) >= limit) return Infinity
+      for (const other of foreign) {
+        const away = distanceTo(other, free, Math.max(length, BESIDE))
+        if (away < BESIDE || areCrossed([way], other)) cost += CROSSING
+        // The closer the text is to the other drawing than to its own, the more it seems to be that one's.
+        cost += 2 * Math.max(0, length - away)
+        if (cost >= limit) return Infinity
       }
       return cost
     })
