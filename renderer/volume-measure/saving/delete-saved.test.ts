@@ -9,8 +9,8 @@ import { allCells, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
 import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredSeriesOf } from '../measured/measured-cell.ts'
-import { savedOf } from '../results/study-results.ts'
-import { deleteSaved } from './delete-saved.ts'
+import { resultsOfStudy, savedOf } from '../results/study-results.ts'
+import { deleteAllSaved, deleteSaved } from './delete-saved.ts'
 
 vi.mock('../../imaging/index.ts', async (load) => ({ ...(await load<object>()), cellView: () => ({ imageIds: () => ['image'] }) }))
 showDrawingsOn('image')
@@ -64,4 +64,21 @@ test('a deleted lesion leaves lesions that are saved apart in two cells, and und
   undoDrawing()
   await settle()
   expect([stored(), open()]).toEqual([[record], before])
+})
+
+test('redo of "Delete all" leaves a lesion that was saved after undo', async () => {
+  const { measured, stored } = await openIn('all', ['all'])
+  deleteAllSaved(measured)
+  await settle()
+  expect(stored()).toEqual([])
+  undoDrawing()
+  await settle()
+  const later = savedLesion('b', 'Lesion 2')
+  await resultsOfStudy('all').save([later])
+  redoDrawing()
+  await settle()
+  expect(stored()).toEqual([later])
+  undoDrawing()
+  await settle()
+  expect(stored()).toEqual([later, record])
 })

@@ -81,8 +81,14 @@ export function deleteSaved({ studyInstanceUID, modality }: MeasuredSeries, { id
 }
 
 export function deleteAllSaved({ studyInstanceUID, modality }: MeasuredSeries): void {
-  reportUsage({ type: 'volumeMeasured', step: 'delete_all', modality, lesions: savedOf({ studyInstanceUID }).length })
-  deleteInStep(studyInstanceUID, () => true, (list) => list.removeAll())
+  const ids = savedOf({ studyInstanceUID }).map(({ id }) => id)
+  reportUsage({ type: 'volumeMeasured', step: 'delete_all', modality, lesions: ids.length })
+  deleteInStep(studyInstanceUID, ({ id }) => ids.includes(id), async (list) => {
+    // Redo leaves alone what was saved after the deletion had been taken back.
+    if (list.state.getState().results.every(({ id }) => ids.includes(id))) return list.removeAll()
+    const replies = await Promise.all(ids.map((id) => list.remove(id)))
+    return replies.find(({ ok }) => !ok) ?? replies[0]!
+  })
 }
 
 /** Answers whether the new name was saved. If not, the reason is shown beside the open lesion. */
