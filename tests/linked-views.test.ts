@@ -91,7 +91,7 @@ beforeAll(async () => {
   )))
   const later = makeSeries({ slices: 21, spacing: 5 }, { ...shape, SeriesNumber: 7, SeriesDescription: 'Later', FrameOfReferenceUID: '9.9.8' })
   await writeDicomFiles(path.join(folder, 'Later'), later)
-  const pet = makeSeries({ slices: 31, spacing: 5 }, { ...shape, SeriesNumber: 8, SeriesDescription: 'Later PET', FrameOfReferenceUID: '9.9.8' })
+  const pet = makeSeries({ slices: 50, spacing: 5 }, { ...shape, SeriesNumber: 8, SeriesDescription: 'Later PET', FrameOfReferenceUID: '9.9.8' })
     .map((image, at) => ({ ...image, ImagePositionPatient: [0, 0, 10 + at * 5] }))
   await writeDicomFiles(path.join(folder, 'LaterPet'), pet)
   const beats = makeSeries({ slices: 21, spacing: 5, phases: 2 }, { ...shape, SeriesNumber: 9, SeriesDescription: 'Later beats', FrameOfReferenceUID: '9.9.8' })
@@ -305,6 +305,32 @@ it('keeps that level through a change of layout, after which only one of them wa
   await slice(4, 10)
 })
 
+it('keeps that level through it on rebuilt planes, too', async () => {
+  await choose(4, '#8 Later PET')
+  for (const number of [1, 4]) {
+    await cell(number).click({ position: { x: 5, y: 5 } })
+    await pressThere(cell(number).getByRole('radio', { name: /^Sagittal/ }))
+    await slice(number, 17)
+  }
+  await scroll(1, 3)
+  await slice(1, 20)
+  await scroll(4, 1)
+  await slice(4, 18)
+  await button('Linked scroll').click()
+  await button('Three viewports side by side').click()
+  await button('Four-up grid').click()
+  await scroll(1, 4)
+  await slice(1, 24)
+  await button('Linked scroll').click()
+  await scroll(1, 1)
+  await slice(1, 25)
+  await slice(4, 23)
+  for (const number of [1, 4]) {
+    await cell(number).click({ position: { x: 5, y: 5 } })
+    await pressThere(cell(number).getByRole('radio', { name: /^Axial/ }))
+  }
+})
+
 it('shows the next series of an examination at its level', async () => {
   await choose(4, '#7 Later')
   // After this, one of them is enough to match both anew.
@@ -316,7 +342,7 @@ it('shows the next series of an examination at its level', async () => {
   await scroll(1, 10)
   await slice(4, 13)
   await page.getByText('#8 Later PET').click()
-  await cell(4).getByText('Slice 11 / 31').waitFor()
+  await cell(4).getByText('Slice 11 / 50').waitFor()
 })
 
 it('keeps that level while one of them is looked at in another plane', async () => {

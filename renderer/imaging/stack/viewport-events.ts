@@ -2,6 +2,7 @@ import { Enums, eventTarget, type Types } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
 import type { VoiRange } from '../headers/voi.ts'
 import { isPresenting } from './cell-view.ts'
+import { isResizing } from './viewports.ts'
 
 type ViewportListener = {
   /** Called before the acquired image is drawn. */
@@ -24,7 +25,7 @@ export function followViewport(element: HTMLElement, viewportId: string, listene
     element.addEventListener(type, heard, { signal: end.signal })
   }
   follow<Types.EventTypes.StackNewImageEventDetail>(Enums.Events.STACK_NEW_IMAGE, ({ imageId }) => listener.onImage?.(imageId))
-  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, () => listener.onRebuiltSlice?.())
+  follow<Types.EventTypes.VolumeNewImageEventDetail>(Enums.Events.VOLUME_NEW_IMAGE, () => isResizing() || listener.onRebuiltSlice?.())
   follow<Types.EventTypes.VoiModifiedEventDetail>(Enums.Events.VOI_MODIFIED, ({ range }) => range && listener.onWindow?.(range, isPresenting(viewportId)))
   follow<Types.EventTypes.CameraModifiedEventDetail>(Enums.Events.CAMERA_MODIFIED, listener.onCamera)
   return () => end.abort()

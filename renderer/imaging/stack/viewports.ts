@@ -112,6 +112,11 @@ export function disableViewport(viewportId: string): void {
   existingEngine()?.disableElement(viewportId)
 }
 
+let isChangingSize = false
+
+/** Whether the engine is just changing its size. Each rebuilt plane then goes to its middle slice and back. */
+export const isResizing = (): boolean => isChangingSize
+
 /**
  * Tells the engine the new sizes of its elements. An image that filled its cell still does, and a zoomed one keeps its
  * zoom.
@@ -119,7 +124,12 @@ export function disableViewport(viewportId: string): void {
 export function resizeRenderingEngine(): void {
   const existing = existingEngine()
   const framings = (existing?.getViewports() as ToolkitViewport[] | undefined)?.map((viewport) => ({ viewport, framing: framingOf(viewport) }))
-  existing?.resize(true, true)
+  isChangingSize = true
+  try {
+    existing?.resize(true, true)
+  } finally {
+    isChangingSize = false
+  }
   for (const { viewport, framing } of framings ?? []) frame(viewport, framing)
 }
 
