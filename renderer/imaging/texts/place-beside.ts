@@ -89,8 +89,6 @@ function cheapest<Item>(items: readonly Item[], costOf: (item: Item, limit: numb
 const FAR = 5 * GAP
 /** A line that leads from a text to its drawing must be this long to be noticed. */
 const LEAST_WAY = 2 * GAP
-/** A text that is closer to the lines of another drawing seems to be theirs, whatever leads from it. */
-const BESIDE = 4 * GAP
 /** It is as bad if such a line crosses something as if it were this much longer. */
 const CROSSING = 100
 
@@ -135,10 +133,10 @@ const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, w
       for (const other of taken) if (sharesWithin(way, other) && (cost += CROSSING) >= limit) return Infinity
       for (const other of ways) if ((areCrossing(way, other) || sharesWithin(other, free)) && (cost += CROSSING) >= limit) return Infinity
       for (const other of foreign) {
-        const away = distanceTo(other, free, Math.max(length, BESIDE))
-        if (away < BESIDE || areCrossed([way], other)) cost += CROSSING
-        // The closer the text is to the other drawing than to its own, the more it seems to be that one's.
-        cost += 2 * Math.max(0, length - away)
+        const away = distanceTo(other, free, Math.max(length, FAR))
+        // The closer the text is to the other drawing, and the further from its own, the more it seems to be that one's.
+        cost += 3 * Math.max(0, FAR - away) + 2 * Math.max(0, length - away)
+        if (areCrossed([way], other)) cost += CROSSING
         if (cost >= limit) return Infinity
       }
       return cost
