@@ -220,6 +220,40 @@ it('goes on with a line that was only begun when another cell closes', async () 
   await holds(1, [])
 })
 
+it('draws by pen beside a palm as without one, whenever that comes and the system takes it back', async () => {
+  const screen = await page.context().newCDPSession(page)
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  const moveTo = (right: number, down: number) => () => page.mouse.move(x + right * width, y + down * height, { steps: 3 })
+  const [press, release] = [() => page.mouse.down(), () => page.mouse.up()]
+  const palm = async () => {
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 0.7 * width, y: y + 0.8 * height }] })
+    await page.waitForTimeout(100)
+  }
+  const takeBack = () => screen.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
+  const line = [moveTo(0.4, 0.3), press, moveTo(0.5, 0.3), moveTo(0.6, 0.3), release]
+  const wait = () => page.waitForTimeout(APART_MS)
+  const corner = [moveTo(0.6, 0.5), press, release]
+  for (const [tool, steps, palms] of [
+    ['Bidirectional', [...line, wait], [[0, 2], [0, 5], [2, 3]]],
+    ['Angle', [...line, wait, ...corner, wait], [[5, 5], [6, 7]]],
+  ] as const) {
+    let alone: readonly string[] = []
+    for (const [comes, goes] of [[], ...palms]) {
+      await clearMeasurements()
+      await strip().getByRole('button', { name: new RegExp(`^${tool}`) }).click()
+      for (const [at, step] of steps.entries()) {
+        if (at === comes) await palm()
+        if (at === goes) await takeBack()
+        await step()
+      }
+      const drawn = await cell(1).locator('.ov-stack-viewport .svg-layer').getByText(/^L: |°/).allTextContents()
+      if (comes === undefined) alone = drawn
+      expect(drawn, `${tool}, with a palm from step ${comes} to ${goes}`).toEqual(alone)
+    }
+    expect(alone).toHaveLength(1)
+  }
+})
+
 it('ends a drawing where the user began something else', async () => {
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   const probe = async () => cell(1).locator('.ov-stack-viewport .svg-layer').getByText(/^HU: /).count()

@@ -1,5 +1,5 @@
 /** Measurements drawn with the mouse must agree with those computed from the file, whatever the look of the image. */
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { ToolId } from '../renderer/tools/index.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
@@ -443,13 +443,16 @@ it('shows how the values of a region are spread', async () => {
   await page.getByText('Min -974.0, max -974.0, mean -974.0, 1 bin, 400 voxels').waitFor()
 })
 
+/** One screen for all touches, since each knows only of its own. */
+let screen: CDPSession | undefined
+const touch = async (type: 'touchStart' | 'touchMove' | 'touchCancel' | 'touchEnd', place?: Pixel) => {
+  screen ??= await page.context().newCDPSession(page)
+  const [x, y] = await placeOf(place ?? [0, 0])
+  await screen.send('Input.dispatchTouchEvent', { type, touchPoints: place ? [{ x, y }] : [] })
+}
+
 it('leaves nothing of a touch that the system takes back, such as a palm beside a pen', async () => {
   const drawn = await draw('length', [10, 20], [40, 20])
-  const screen = await page.context().newCDPSession(page)
-  const touch = async (type: 'touchStart' | 'touchMove' | 'touchCancel' | 'touchEnd', place?: readonly [column: number, row: number]) => {
-    const [x, y] = await placeOf(place ?? [0, 0])
-    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: place ? [{ x, y }] : [] })
-  }
   // On an end of the line, and beside it.
   for (const palm of [[10, 20], [30, 40]] as const) {
     await touch('touchStart', palm)

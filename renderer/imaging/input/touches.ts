@@ -2,14 +2,21 @@
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
 import { Enums, state, type Types } from '@cornerstonejs/tools'
 import { dropAnyHalfDrawn, dropHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
+import { isPressedOn } from '../annotations/presses.ts'
 
 const { TOUCH_START, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
 
 /** What the toolkit has told of the first finger. */
 let first: Types.EventTypes.TouchStartEventDetail | undefined
 
-/** Whether something was being drawn before that finger came, such as an angle that waits for its second side, or a line by pen. */
+/** Whether something was being drawn before that finger came, such as an angle that waits for its second side. */
 let isDrawnBefore = false
+
+/** The touch that the tools know of, for as long as it lasts. */
+let touch: TouchEvent | undefined
+
+/** Whether the user has last drawn with the mouse or a pen, beside which his palm may lie. */
+let isByPen = false
 
 /**
  * A drawing that waits for its next point gets it from a movement of the hand. A mouse moves before it presses, but a finger comes
@@ -22,26 +29,41 @@ function goToFinger({ detail }: Types.EventTypes.TouchStartEventType): void {
 
 const viewAt = (target: EventTarget | null) => getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))
 
-/** Two fingers zoom and pan. The first of them may have begun to draw, or have taken hold of an older drawing. */
-function hearFingers({ touches, target }: TouchEvent): void {
-  if (touches.length < 2) {
+function hearFingers(event: TouchEvent): void {
+  const { touches, target } = event
+  const view = viewAt(target)
+  if (!view) return
+  const isOne = touches.length < 2
+  // A palm beside a pen that draws.
+  if (isPressedOn(view.viewport.element) || (isOne && isByPen && state.isInteractingWithTool)) return event.stopPropagation()
+  touch = event
+  isByPen = false
+  if (isOne) {
     isDrawnBefore = state.isInteractingWithTool
     return
   }
-  const view = viewAt(target)
-  if (!view) return
+  // Two fingers zoom and pan. The first of them may have begun to draw, or have taken hold of an older drawing.
   dropHalfDrawn(view.viewport.id)
   if (state.isInteractingWithTool && first) giveUpChange(() => triggerEvent(view.viewport.element, TOUCH_END, first))
 }
 
 /**
- * The system takes back what turns out to be a palm beside a pen, or a swipe from the edge of the screen. The toolkit only hears of fingers
- * that are lifted, and its tools would go on with the next one.
+ * Call when a touch turns out to be a palm, or a swipe from the edge of the screen. The toolkit only hears of fingers that are lifted, and its
+ * tools would go on with the next one.
  */
-function hearTakenBack({ changedTouches, target }: TouchEvent): void {
-  if (!viewAt(target)) return
+function takeBackTouch(): void {
+  if (!touch) return
+  const { changedTouches } = touch
+  touch = undefined
   if (!isDrawnBefore) dropAnyHalfDrawn()
   giveUpChange(() => document.dispatchEvent(new TouchEvent('touchend', { changedTouches: Array.from(changedTouches) })))
+}
+
+/** The palm often comes down before the pen, and the system takes it back later. */
+function hearPen({ pointerType }: PointerEvent): void {
+  if (pointerType === 'touch') return
+  takeBackTouch()
+  isByPen = true
 }
 
 /** Keeps the made-up end of a touch that was taken back from the tools. */
@@ -53,7 +75,11 @@ function keepFromTools(event: Event): void {
 export function followTouches(): void {
   globalThis.window?.addEventListener(TOUCH_START, (event) => goToFinger(event as Types.EventTypes.TouchStartEventType), true)
   globalThis.window?.addEventListener('touchstart', hearFingers, { capture: true, passive: true })
-  globalThis.window?.addEventListener('touchcancel', hearTakenBack, true)
+  globalThis.window?.addEventListener('touchend', ({ touches }) => {
+    if (touches.length === 0) touch = undefined
+  }, true)
+  globalThis.window?.addEventListener('touchcancel', takeBackTouch, true)
+  globalThis.window?.addEventListener('pointerdown', hearPen, true)
   // What was drawn before the palm came goes on.
   globalThis.window?.addEventListener(TOUCH_END, (event) => isDrawnBefore && keepFromTools(event), true)
   // The toolkit tells of a tap a moment later, which would end the line that a pen has begun since.
