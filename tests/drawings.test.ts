@@ -252,6 +252,12 @@ it('draws by pen beside a palm as without one, whenever that comes and the syste
     }
     expect(alone).toHaveLength(1)
   }
+  // Whoever goes on by finger sets the last corner with it.
+  await clearMeasurements()
+  for (const step of [...line, wait]) await step()
+  await palm()
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await cell(1).locator('.ov-stack-viewport .svg-layer').getByText('°').waitFor()
 })
 
 it('ends a drawing where the user began something else', async () => {

@@ -18,6 +18,9 @@ let touch: TouchEvent | undefined
 /** Whether the user has last drawn with the mouse or a pen, beside which his palm may lie. */
 let isByPen = false
 
+/** Whether a finger, or a palm, has come down while a drawing by mouse or pen waits for its next point. */
+let isAsked = false
+
 /**
  * A drawing that waits for its next point gets it from a movement of the hand. A mouse moves before it presses, but a finger comes
  * down where the point is to be.
@@ -34,8 +37,9 @@ function hearFingers(event: TouchEvent): void {
   const view = viewAt(target)
   if (!view) return
   const isOne = touches.length < 2
-  // A palm beside a pen that draws.
-  if (isPressedOn(view.viewport.element) || (isOne && isByPen && state.isInteractingWithTool)) return event.stopPropagation()
+  const isPenDown = isPressedOn(view.viewport.element)
+  isAsked = !isPenDown && isOne && isByPen && state.isInteractingWithTool
+  if (isPenDown || isAsked) return event.stopPropagation()
   touch = event
   isByPen = false
   if (isOne) {
@@ -52,11 +56,23 @@ function hearFingers(event: TouchEvent): void {
  * tools would go on with the next one.
  */
 function takeBackTouch(): void {
+  isAsked = false
   if (!touch) return
   const { changedTouches } = touch
   touch = undefined
   if (!isDrawnBefore) dropAnyHalfDrawn()
   giveUpChange(() => document.dispatchEvent(new TouchEvent('touchend', { changedTouches: Array.from(changedTouches) })))
+}
+
+/** Only a finger is lifted. It taps where the drawing gets its next point. */
+function hearLifted({ target, touches, changedTouches }: TouchEvent): void {
+  if (touches.length > 0) return
+  if (isAsked) {
+    isByPen = false
+    const all = Array.from(changedTouches)
+    target?.dispatchEvent(new TouchEvent('touchstart', { bubbles: true, touches: all, changedTouches: all }))
+  }
+  touch = undefined
 }
 
 /** The palm often comes down before the pen, and the system takes it back later. */
@@ -75,9 +91,7 @@ function keepFromTools(event: Event): void {
 export function followTouches(): void {
   globalThis.window?.addEventListener(TOUCH_START, (event) => goToFinger(event as Types.EventTypes.TouchStartEventType), true)
   globalThis.window?.addEventListener('touchstart', hearFingers, { capture: true, passive: true })
-  globalThis.window?.addEventListener('touchend', ({ touches }) => {
-    if (touches.length === 0) touch = undefined
-  }, true)
+  globalThis.window?.addEventListener('touchend', (event) => event.isTrusted && hearLifted(event), true)
   globalThis.window?.addEventListener('touchcancel', takeBackTouch, true)
   globalThis.window?.addEventListener('pointerdown', hearPen, true)
   // What was drawn before the palm came goes on.

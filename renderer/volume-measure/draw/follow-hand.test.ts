@@ -144,6 +144,25 @@ test.each(['pen', 'brush'] as const)('undo in the middle of a stroke of the %s t
   expect(area()).toBe(0)
 })
 
+test.each([['before the pen', 0], ['while the pen draws', 2]])('a palm that comes %s leaves the stroke as it is, whenever it goes', (_, comes) => {
+  take({ draws: 'outline', mode: 'pen' })
+  const [palm, pen] = [{ pointerId: 1, pointerType: 'touch' }, { pointerId: 2, pointerType: 'pen' }]
+  for (const end of ['cancel', 'up']) {
+    for (const goes of [3, 5]) {
+      const stroke = [['down', [10, 10]], ['move', [50, 10]], ['move', [50, 50]], ['move', [10, 50]], ['up', [10, 50]], ['move', [10, 50]]] as const
+      for (const [at, [type, point]] of stroke.entries()) {
+        if (at === comes) send('down', [150, 150], palm)
+        if (at === comes) send('move', [160, 170], palm)
+        if (at === goes) send(end, [160, 170], palm)
+        send(type, point, pen)
+      }
+      expect(area()).toBe(1600)
+      undoDrawing()
+      expect(area()).toBe(0)
+    }
+  }
+})
+
 test.each([
   ['the pen', 'pen', 1600], ['the brush', 'brush', 1600], ['an edge snap, of which the earlier points stay', 'edgeSnap', 3200],
 ] as const)('two fingers zoom, and leave nothing of what the first of them has begun with %s', (_, mode, then) => {

@@ -55,7 +55,15 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     held = undefined
   }
 
+  /** Whether another pointer draws, such as a pen beside which the palm lies. */
+  const isBeside = ({ pointerId }: PointerEvent) => held !== undefined && held.at.pointerId !== pointerId
+
   const press = (event: PointerEvent) => {
+    if (held && held.at.pointerType !== event.pointerType) {
+      if (event.pointerType === 'touch') return takePress(event, element)
+      // The palm came first.
+      takeBack()
+    }
     // Two fingers zoom. The first of them may have begun to draw.
     if (!event.isPrimary) return takeBack()
     const place = event.button === 0 ? placeAt(cell, event) : undefined
@@ -81,6 +89,7 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   }
 
   const move = (event: PointerEvent) => {
+    if (isBeside(event)) return
     pointer = event
     noteKeys(event)
     if (held && !held.hasMoved) held.hasMoved = !areClose(event, held.at)
@@ -103,10 +112,10 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
   const options = { capture: true, signal: end.signal }
   element.addEventListener('pointerdown', press, options)
   element.addEventListener('pointermove', move, options)
-  element.addEventListener('pointerup', (event) => event.button === 0 && release(), options)
+  element.addEventListener('pointerup', (event) => event.button === 0 && !isBeside(event) && release(), options)
   // The system takes back what turns out to be a palm beside a pen.
-  element.addEventListener('pointercancel', takeBack, options)
-  element.addEventListener('lostpointercapture', release, options)
+  element.addEventListener('pointercancel', (event) => isBeside(event) || takeBack(), options)
+  element.addEventListener('lostpointercapture', (event) => isBeside(event) || release(), options)
   element.addEventListener('pointerleave', () => {
     pointer = undefined
     redraw()
