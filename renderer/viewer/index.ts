@@ -21,7 +21,7 @@ export {
   followedBy, isScrollResting, linkedViews, NOTHING_LINKED, withLink, type LinkName,
 } from './state/linked-views.ts'
 export { isMatched, nextPlace, placeBeside, rulerFor, scrolled, type Ruler } from './layers/linked-ruler.ts'
-export { layRulers, type Unlinked } from './layers/match-by-eye.ts'
+export { ALONE, layRulers, type Arrival, type Unlinked } from './layers/match-by-eye.ts'
 export { imageAtPlaceOf, momentOf } from './loading/frame-planes.ts'
 export { idsOf, stackFramesOf } from './loading/stack-frames.ts'
 export { isSamePicture, type Beside, type PatientPoint, type Picture, type Place, type PlacedPlane } from './state/place.ts'

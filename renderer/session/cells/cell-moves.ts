@@ -2,7 +2,7 @@
 import { remember } from '#shared/remember.ts'
 import { linkedSpaceOf } from '#shared/studies/space.ts'
 import { cellView } from '../../imaging/index.ts'
-import { linkedViews, momentOf, type Beside, type Cell, type Picture, type Place } from '../../viewer/index.ts'
+import { linkedViews, momentOf, type Arrival, type Beside, type Cell, type Picture, type Place } from '../../viewer/index.ts'
 
 /** `surface` tells the acquired images and each rebuilt plane apart. The same slice lies elsewhere on another one. */
 type Seen = { readonly picture: Picture; readonly surface: string }
@@ -24,21 +24,18 @@ type Moves = {
   /** What the cell showed last. Absent at first, since the picture with which a series begins is no scroll. */
   seen?: Seen
   stand: Stand
-  /** Which scroll of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not scrolled it yet. */
-  scroll: number
-  /** The last scroll while the cell was in view alone. */
-  scrollAlone: number
+  arrival: Arrival
   /** How many moves that were made for the user are still under way. The cell may show other slices until they end. */
   underWay: number
 }
 
 /** The record lives as long as its cell. */
-export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, scroll: 0, scrollAlone: 0, underWay: 0 }))
+export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, arrival: { scroll: 0 }, underWay: 0 }))
 
 /** What the user has matched with one cell stays matched with the next. */
 export function keepMatch(from: Cell, next: Cell): void {
-  const { scroll, scrollAlone } = movesOf(from)
-  Object.assign(movesOf(next), { scroll, scrollAlone })
+  const { arrival } = movesOf(from)
+  movesOf(next).arrival = from.slot === next.slot ? arrival : { ...arrival, hasMoved: true }
 }
 
 /** Linked cells belong to one examination if their positions are measured in one space. */

@@ -3,13 +3,13 @@ import { createStore } from 'zustand/vanilla'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
 import {
-  isMatched, layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler, type Unlinked,
+  ALONE, isMatched, layRulers, linkedViews, nextPlace, placeBeside, rulerFor, scrolled, type Cell, type PatientPoint, type Place, type PlacedPlane, type Ruler, type Unlinked,
 } from '../../viewer/index.ts'
 import { moveCell, movesOf, spaceOf, standOf } from '../cells/cell-moves.ts'
 import { visibleCells } from '../cells/grid.ts'
 import { eligibilityIn, hasImagesLike } from './series-relations.ts'
 
-let lastScroll = 0
+let lastScroll = ALONE
 let unlinked: Unlinked = { scroll: 0, isByHand: false }
 /** What lies beside what since the user has last linked the cells. There is one ruler for each side from which images are seen. */
 export const linkedRulers = createStore((): { readonly rulers: readonly Ruler[] } => ({ rulers: [] }))
@@ -29,7 +29,7 @@ function modeOf(peer: Cell, place: Place): string {
 function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
   const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
   debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, place), tier: eligibilityIn(cell, peer).tier })
-  movesOf(peer).scroll = lastScroll
+  movesOf(peer).arrival = { scroll: lastScroll }
   void moveCell(peer, place, slice)
 }
 
@@ -38,14 +38,14 @@ export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
   if (!showsImages(cell)) return
   for (const peer of peersOf(cell)) if (eligibilityIn(cell, peer).ok) movePeer(peer, cell, { point })
   // Examinations that the user has not matched go on from where they stand now.
-  linkedRulers.setState(({ rulers }) => ({ rulers: rulers.filter(({ zeros }) => [...zeros.values()].some(({ by }) => by)) }))
+  linkedRulers.setState(({ rulers }) => ({ rulers: rulers.filter(({ matches }) => matches.length > 0) }))
 }
 
 /** Notes that the user has scrolled the cell to what it shows now. */
 export function noteScroll(cell: Cell): void {
   const moves = movesOf(cell)
   moves.stand = standOf(cell)
-  moves[visibleCells().length > 1 ? 'scroll' : 'scrollAlone'] = ++lastScroll
+  moves.arrival = { scroll: visibleCells().length > 1 ? ++lastScroll : ALONE }
 }
 
 /** Leads the other cells to what lies beside this one, which the user has scrolled. */
@@ -79,7 +79,7 @@ export function placeAmongPeers(cell: Cell): Place | undefined {
   const { plane } = moves.stand
   const ruler = plane && rulerBeside(plane)
   const beside = ruler && placeBeside(ruler, plane)
-  if (beside) moves.scroll = lastScroll
+  if (beside) moves.arrival = { scroll: lastScroll }
   return beside && { beside }
 }
 
@@ -91,9 +91,8 @@ export function noteLinked(): void {
     // Only linked films know their moment.
     if (plane) moves.stand = { ...moves.stand, plane }
     const { seriesInstanceUID, modality } = cell.listed.getState().series
-    const { scroll, scrollAlone } = moves
     // What the user has matched with one phase is matched with all of them.
-    return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, scroll, scrollAlone, holds: cell.holds }] : []
+    return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, ...moves.arrival, holds: cell.holds }] : []
   })
   linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinked) }))
 }
@@ -101,7 +100,7 @@ export function noteLinked(): void {
 /** Whether examinations in view go together that the user has not brought to one level yet. */
 export const areUnmatched = (): boolean => linkedRulers.getState().rulers.some((ruler) => {
   const spaces = new Set(visibleCells().filter((cell) => showsImages(cell) && hasImagesLike(cell, ruler.direction)).map(spaceOf))
-  return spaces.size > 1 && !isMatched(ruler, [...spaces])
+  return spaces.size > 1 && !isMatched(ruler.matches, [...spaces])
 })
 
 /** If only the 3D cursor had linked them, it still counts how that was before. */

@@ -6,7 +6,7 @@ import { holdsPlace, imageBeside, momentOf } from '../loading/frame-planes.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
 import type { PlacedPlane } from '../state/place.ts'
 import { nextPlace, rulerFor, scrolled, type Ruler } from './linked-ruler.ts'
-import { layRulers, type Stand } from './match-by-eye.ts'
+import { ALONE, layRulers, type Stand } from './match-by-eye.ts'
 
 const X: Vector3 = [1, 0, 0]
 const Y: Vector3 = [0, 1, 0]
@@ -57,23 +57,24 @@ function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly
   let since = 0
   let isByHand = true
   const shown = [...start]
-  const [scrolls, alone] = [series.map(() => 0), series.map(() => 0)]
+  const scrolls = series.map(() => 0)
   return steps.flatMap((step, at) => {
+    const now = ALONE + 1 + at
     const planes = series.map((frames, cell) => planeOf(frames, shown[cell]!))
     if (typeof step === 'string') {
       isLinked = step === 'link'
       const cells = series.map((frames, cell): Stand => ({
-        plane: planes[cell]!, seriesUID: `${cell}`, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!, scrollAlone: alone[cell]!,
+        plane: planes[cell]!, seriesUID: `${cell}`, modality: frames[0]!.instance.modality, scroll: scrolls[cell]!,
         holds: (place) => holdsPlace(frames, `${shown[cell]}`, place),
       }))
       if (isLinked) rulers = layRulers(cells, rulers, { scroll: since, isByHand })
-      else [since, isByHand] = [at, step === 'unlink']
+      else [since, isByHand] = [now, step === 'unlink']
       return []
     }
     const [cell, slice, isAlone] = step
     const [from, to] = [planes[cell]!, planeOf(series[cell]!, slice)!]
     shown[cell] = slice
-    ;(isAlone ? alone : scrolls)[cell] = at + 1
+    scrolls[cell] = isAlone ? ALONE : now
     if (!isLinked) return [[...shown]]
     rulers = scrolled(rulers, from, to, planes.filter((plane) => plane !== undefined))
     const moment = momentOf(series[cell]!, `${slice}`)
@@ -85,7 +86,7 @@ function scrollCells(series: readonly (readonly StackFrame[])[], start: readonly
       const next = place && imageBeside(frames, place, new Set(), `${shown[peer]}`)
       if (!next) continue
       shown[peer] = Number(next)
-      scrolls[peer] = at + 1
+      scrolls[peer] = now
     }
     return [[...shown]]
   })
@@ -174,6 +175,8 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink' 
     [ct, ctBefore], ['link', [0, 32], 'unlink', [0, 51, 'alone'], [1, 21, 'alone'], 'link', [0, 61]], [61, 25]],
   ['cells by the match, not by another series of that day that was only seen alone',
     [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 1, 'alone'], 'link', [0, 66]], [66, 12, 27]],
+  ['a new date by the one that was brought to it, and the third one by its old match',
+    [ct, ctBefore, slices({ count: 41, gap: 2.5, space: 'c' })], [[0, 51], [1, 21], 'link', [0, 61], 'unlink', [0, 71], 'link', [0, 81]], [81, 33, 9]],
   ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
 ])('leads %s', (_, series, steps, shown) => {

@@ -3,18 +3,25 @@ import { liesAlike } from '#shared/geometry/planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { isUptake } from '#shared/images/modality.ts'
 import type { PlacedPlane } from '../state/place.ts'
-import { heightOf, laidBeside, rulerFor, type Ruler } from './linked-ruler.ts'
+import { heightOf, isMatched, laidBeside, rulerFor, withMatched, type Match, type Ruler } from './linked-ruler.ts'
+
+/** Which scroll has brought a cell to its slice, if the user has made it while that was in view alone. Nobody can match it with anything there. */
+export const ALONE = 1
+
+/** How the user has brought a cell to its slice. */
+export type Arrival = {
+  /** The number of the scroll, counted on from `ALONE`. Cells that went together share it. 0 if he has not scrolled the cell yet. */
+  readonly scroll: number
+  /** Whether the series has come from another slot since, so that it has not stood beside the others all the time. */
+  readonly hasMoved?: boolean
+}
 
 /** What is known of a cell when the user links it with others. */
-export type Stand = {
+export type Stand = Arrival & {
   /** The plane through the middle of the view. */
   readonly plane: PlacedPlane
   readonly seriesUID: string
   readonly modality?: string | undefined
-  /** Which scroll of the user has brought the cell there, counted from 1. Cells that went together share it. 0 if he has not scrolled it yet. */
-  readonly scroll: number
-  /** The last scroll while the cell was in view alone. */
-  readonly scrollAlone: number
   /** Whether a place lies within the slice on screen. */
   readonly holds: (place: PlacedPlane) => boolean
 }
@@ -22,106 +29,72 @@ export type Stand = {
 /** After which scroll the cells were unlinked, and whether the user did that himself. Only then does a scroll of one of them correct their match. */
 export type Unlinked = { readonly scroll: number; readonly isByHand: boolean }
 
-type Match = {
-  /** One of each examination. With these the user has brought both to one level. */
-  readonly series: readonly [string | undefined, string | undefined]
-  /** How much higher that level lies in the second one. */
-  readonly height: number
-}
-
-/** Two series of different examinations, which may match. */
-type Pair = Match & {
-  /** The earlier and the later of the scrolls that brought the two there. They can have been matched only after both. */
-  readonly first: number
-  readonly last: number
-  /** Whether one of them still stands where the user has left it while it was in view alone. */
-  readonly isFoundAlone: boolean
-  readonly isOfOneKind: boolean
-  /** On CT and MR the eye finds a level, on a PET only about where it is. */
-  readonly isExact: boolean
-}
-
-/** What was matched before outlives a look at one of the two in a single viewport, where nobody can match it with anything. */
-function pairOf(one: Stand, other: Stand, direction: Vector3, before: Match | undefined): Pair {
-  const stays = before !== undefined && Math.max(one.scroll, other.scroll) <= Math.max(one.scrollAlone, other.scrollAlone)
-  const scrolls = [one, other].map(({ scroll, scrollAlone }) => (stays ? scroll : Math.max(scroll, scrollAlone)))
-  const isOfOneKind = one.modality === other.modality
-  return {
-    series: [one.seriesUID, other.seriesUID],
-    height: stays ? before.height : heightOf(other.plane, direction) - heightOf(one.plane, direction),
-    first: Math.min(...scrolls),
-    last: Math.max(...scrolls),
-    isFoundAlone: [one, other].some(({ scroll, scrollAlone }) => scrollAlone > scroll),
-    isOfOneKind,
-    isExact: isOfOneKind && !isUptake(one.modality),
-  }
-}
-
 /** How far a match can be wrong by sight: by a vertebra that was taken for its neighbour. */
 const CORRECTION_MM = 35
-const isNear = (one: Match, other: Match) => Math.abs(one.height - other.height) <= CORRECTION_MM
+/** How far apart matches may lie that say the same. A PET shows a level only roughly, and organs lie elsewhere with each breath. */
+const ALIKE_MM = 20
+
+/** Of cells that went together, those come first that have stayed in their places. */
+const byScroll = (a: Arrival, b: Arrival) => b.scroll - a.scroll || Number(a.hasMoved ?? false) - Number(b.hasMoved ?? false)
+const examOf = ({ plane }: Stand) => plane.frameOfReference
+const ofEachExam = (stands: readonly Stand[]) => stands.filter((stand, at) => stands.findIndex((other) => examOf(other) === examOf(stand)) === at)
+const matchOf = (stands: readonly Stand[], direction: Vector3): Match =>
+  new Map(stands.map((stand) => [examOf(stand), { height: heightOf(stand.plane, direction), by: stand.seriesUID }]))
+
+/** Whether a match says the same as others, as far as these know its examinations. */
+const agrees = (match: Match, others: readonly Match[], within: number): boolean => [...match].every(([exam, start]) => {
+  const levels = withMatched(new Map([[exam, start.height]]), others)
+  return [...match].every(([other, { height }]) => Math.abs((levels.get(other) ?? height) - height) <= within)
+})
 
 /**
- * The pair that tells how two examinations match: the last one that the user has brought to one level. But nobody matches a PET with a CT
- * while there are two CTs, and these say more exactly what two PETs say nearly as well.
+ * The series of each examination that tells at which level it stands, the one that was scrolled last first. Nobody matches a PET with a CT while
+ * there are two CTs, and these say more exactly what two PETs say nearly as well.
  */
-function tellingPair(pairs: readonly Pair[]): Pair | undefined {
-  const ofOneKind = pairs.filter(({ isOfOneKind }) => isOfOneKind)
-  const lastFirst = (ofOneKind.length > 0 ? ofOneKind : pairs).toSorted((a, b) => b.first - a.first || Number(b.isExact) - Number(a.isExact))
-  const [last] = lastFirst
-  return lastFirst.find((pair) => pair.isExact && isNear(pair, last!)) ?? last
+function tellingStands(lastFirst: readonly Stand[], direction: Vector3, since: number): readonly Stand[] {
+  const ofKind = (isPet: boolean) => ofEachExam(lastFirst.filter(({ modality }) => isUptake(modality) === isPet))
+  const [pets, others] = [ofKind(true), ofKind(false)]
+  // They can have been matched only after all of them were scrolled. What the user has left where it was when the cells were unlinked counts alike.
+  const matchedAfter = (stands: readonly Stand[]) => Math.max(since, stands.at(-1)?.scroll ?? 0)
+  const areLast = pets.length === others.length && matchedAfter(pets) > matchedAfter(others) && !agrees(matchOf(others, direction), [matchOf(pets, direction)], ALIKE_MM)
+  return ofEachExam([...(areLast || pets.length > others.length ? pets : others), ...lastFirst]).toSorted(byScroll)
 }
 
-/**
- * The pair by which the user has matched two examinations since they were unlinked. Undefined if what he had matched before still
- * holds: he has left those series where they were, and has at most looked at something far away in another one.
- */
-function newMatch(ours: readonly Stand[], theirs: readonly Stand[], direction: Vector3, before: Match | undefined, { scroll: since, isByHand }: Unlinked): Match | undefined {
-  const pairs = ours.flatMap((one) => theirs.map((other) => pairOf(one, other, direction, before))).filter(({ first }) => first > 0)
-  const telling = tellingPair(pairs)
-  if (!telling || telling.last <= since) return undefined
-  if (!before || (telling.first > since && !telling.isFoundAlone)) return telling
+/** What the user has matched since the cells were unlinked. Undefined if what he had matched before still holds. */
+function newMatch(lastFirst: readonly Stand[], direction: Vector3, matches: readonly Match[], { scroll: since, isByHand }: Unlinked): Match | undefined {
+  const telling = tellingStands(lastFirst, direction, since)
+  const [last, next] = telling
+  if (!last || !next || last.scroll <= since) return undefined
+  // Of those that went together he means the one that nobody has matched yet.
+  const other = telling.find((stand) => stand.scroll === next.scroll && !isMatched(matches, [examOf(last), examOf(stand)])) ?? next
+  const match = matchOf(telling.filter((stand) => stand === other || stand.scroll > since), direction)
+  if (other.scroll > since || !isMatched(matches, [...match.keys()])) return match
   // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
-  if (!isByHand) return undefined
-  const isLeft = pairs.some(({ series, last }) => last <= since && series.every((each) => before.series.includes(each)))
-  return (isLeft || telling.isFoundAlone) && !isNear(telling, before) ? undefined : telling
+  if (!isByHand || other.hasMoved) return undefined
+  // A scroll far away is a look elsewhere, unless he has moved the very series that he had matched before.
+  const { by } = matches.find((each) => each.has(examOf(last)))!.get(examOf(last))!
+  if ((other.scroll === ALONE || by !== last.seriesUID) && !agrees(match, matches, CORRECTION_MM)) return undefined
+  return matchOf(telling.filter((stand) => stand === other || stand.scroll > ALONE), direction)
 }
 
 /** What he has found in thin slices stays found when a thick one around it comes up beside them. */
 function asFound(stand: Stand, stands: readonly Stand[]): Stand {
   const { plane, holds } = stand
-  const finer = stands.find((other) => other !== stand && other.scroll > 0 && other.plane.frameOfReference === plane.frameOfReference && holds(other.plane))
+  const finer = stands.find((other) => other !== stand && other.scroll > 0 && examOf(other) === examOf(stand) && holds(other.plane))
   return finer ? { ...stand, plane: { ...plane, ipp: finer.plane.ipp } } : stand
-}
-
-/** Lays a ruler beside cells that lie alike. It still knows examinations that are out of view now. */
-function layRuler(alike: readonly Stand[], before: Ruler | undefined, since: Unlinked): Ruler {
-  const known = new Map(Array.from(before?.zeros ?? []).filter(([, { by }]) => by))
-  const { plane: level } = alike.find(({ plane }) => known.has(plane.frameOfReference)) ?? alike[0]!
-  const direction = before?.direction ?? level.normal
-  const start = known.get(level.frameOfReference)
-  // Nobody knows how examinations match that were matched apart from each other.
-  const zeros = new Map(start ? known : [])
-  const standsOf = (exam: string | undefined) => alike.filter(({ plane }) => plane.frameOfReference === exam)
-  for (const exam of new Set(alike.map(({ plane }) => plane.frameOfReference))) {
-    if (exam === level.frameOfReference) continue
-    const end = known.get(exam)
-    const matched = start && end && { series: [start.by, end.by] as const, height: end.height - start.height }
-    const match = newMatch(standsOf(level.frameOfReference), standsOf(exam), direction, matched, since)
-    if (!match) continue
-    const height = start?.height ?? 0
-    zeros.set(level.frameOfReference, { height, by: match.series[0] }).set(exam, { height: height + match.height, by: match.series[1] })
-  }
-  return alike.map(({ plane }) => plane).reduce(laidBeside, { direction, zeros, level })
 }
 
 /** The rulers when the user links cells. `before` are those of the last time, which ended with `since`. */
 export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: Unlinked): readonly Ruler[] {
-  const lastFirst = stands.toSorted((a, b) => b.scroll - a.scroll)
+  const lastFirst = stands.toSorted(byScroll)
   const laid = lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
     if (rulerFor(rulers, plane)) return rulers
     const alike = lastFirst.filter((other) => liesAlike(other.plane.normal, plane.normal)).map((stand, _, all) => asFound(stand, all))
-    return [...rulers, layRuler(alike, rulerFor(before, plane), since)]
+    const { direction, matches } = rulerFor(before, plane) ?? { direction: plane.normal, matches: [] }
+    const match = newMatch(alike.filter(({ scroll }) => scroll > 0), direction, matches, since)
+    const known = match ? [match, ...matches.filter((each) => agrees(each, [match], ALIKE_MM))] : matches
+    const planes = alike.map((stand) => stand.plane)
+    return [...rulers, planes.reduce(laidBeside, { direction, matches: known, zeros: new Map(), level: planes[0]! })]
   }, [])
   // What matches from another side is still known when the cells show that again.
   return [...laid, ...before.filter(({ direction }) => !laid.some((ruler) => liesAlike(ruler.direction, direction)))]
