@@ -286,6 +286,20 @@ it('keeps the words where the user has put them, beside their drawing', async ()
   await expect.poll(async () => (await middle()).map(Math.round)).toEqual([Math.round(x + 50), Math.round(y + 30)])
 })
 
+it.each<[string, tool: RegExp, making: readonly Line[]]>([
+  ['an angle', /^Angle/, [[[30, 4], [32, 32]], [[30, 60]]]],
+  ['a Cobb angle', /^Cobb/, [[[16, 12], [48, 16]], [[16, 52], [48, 48]]]],
+])('writes the figure of %s at its middle, though lengths run along it', async (_, tool, making) => {
+  await press('Measure', tool)
+  for (const line of making) await drag(line)
+  await press('Measure', /^Length/)
+  for (const x of [27, 37]) await drag([[x, 6], [x, 58]])
+  const [[, top], [, bottom]] = await placesOf([[32, 20], [32, 44]]) as [Place, Place]
+  const { y, height } = (await image().locator('.svg-layer text', { hasText: '°' }).boundingBox())!
+  expect(y).toBeGreaterThan(top)
+  expect(y + height).toBeLessThan(bottom)
+})
+
 it('moves the figure of a line out of the way of the next one when that is finished, and not before', async () => {
   const figure = image().locator('.svg-layer text', { hasText: /^25/ })
   const place = async () => Math.round((await figure.boundingBox())!.x)

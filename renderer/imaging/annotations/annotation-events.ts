@@ -1,4 +1,7 @@
-/** Reports what is drawn, each drawing once. The toolkit also says "completed" of drawings that were cancelled or put back. */
+/**
+ * Knows what is being drawn, and ends it where it cannot go on. Reports each drawing once, while the toolkit also says "completed" of
+ * drawings that were cancelled or put back.
+ */
 import { eventTarget, getEnabledElementByViewportId, getEnabledElements, type Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { endAll, pushEscape } from '../../ui/index.ts'

@@ -24,6 +24,12 @@ test('a text between lines stands apart from them, and a line leads to its drawi
   expect(places(sceneOf(lines), [text('300')])['300']).toEqual([expect.any(Number), expect.any(Number), true])
 })
 
+test('the text of a long line that slants stays there when something is drawn elsewhere', () => {
+  const slanting = lineThrough([[200, 400], [500, 120]])
+  const alone = places(sceneOf({ a: slanting }), [text('a')])
+  expect(places(sceneOf({ a: slanting, b: upright(20) }), [text('a')])).toEqual(alone)
+})
+
 test('a text that has no place at its own drawing stands at no other one', () => {
   const scene = sceneOf(Object.fromEntries(Array.from({ length: 7 }, (_, index) => [String(index), upright(300 + index * 14, 270, 330)])))
   const { placed } = arrangeTexts(scene, [...scene.drawings.keys()].map((id) => text(id)))

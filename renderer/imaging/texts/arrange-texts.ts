@@ -126,7 +126,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     return place && overlap(place, cell) ? placeNear(place, rooms[0]!, coversOf(text)) : undefined
   }
   const find = (text: Asked) => {
-    const owner = { lines: linesBeside(text)!, ...(text.at && isInside(text.at, cell) && { at: text.at }) }
+    const owner = { lines: linesBeside(text)!, whole: seen.get(text.id) ?? [], ...(text.at && isInside(text.at, cell) && { at: text.at }) }
     const around = aroundOf(text)
     for (const [rule, widest, isGood] of ATTEMPTS) {
       const box = rule(owner, text.inLines(widest).size, rooms, around)

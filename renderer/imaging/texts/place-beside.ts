@@ -9,6 +9,8 @@ import { freePlaces, nearestClear } from './free-places.ts'
 export type Owner = {
   /** What can be seen of its lines. */
   readonly lines: readonly Line[]
+  /** What can be seen of its whole drawing, which it must not cover. Absent where `lines` are all. */
+  readonly whole?: readonly Line[]
   /** The part that the text stands beside if it can, such as the tail of an arrow. Absent where that is the whole. */
   readonly at?: Box
 }
@@ -59,19 +61,18 @@ const DIRECTIONS: readonly Point[] = [[1, 0], [-1, 0], [0, 1], [0, -1], [1, 1], 
 /** Of a line with many points, the places around some are enough. */
 const MOST_ANCHORS = 16
 
-/** Places around the ends and middles of the lines. First come those that hide nothing between the lines, and of these the ones near the usual place. */
+/** Places around the ends and middles of the lines, first the ones near the usual place. */
 function placesAlong(lines: readonly Line[], { width, height }: Size): readonly Box[] {
   const shape = boxAround(lines.flat())
   const usual: Point = [shape.x + shape.width, shape.y + shape.height / 2]
   const points = lines.flatMap((line) => [line[0], pointOn(line, 0.5), line[1]])
   const step = Math.ceil(points.length / MOST_ANCHORS)
-  const places = points.filter((_, index) => index % step === 0)
+  return points.filter((_, index) => index % step === 0)
     .toSorted((a, b) => distanceInView(a, usual) - distanceInView(b, usual))
     .flatMap(([x, y]) => DIRECTIONS.map(([right, down]) => {
       const reach = right && down ? GAP * Math.SQRT1_2 : GAP
       return boxAt([x + right * (reach + width / 2), y + down * (reach + height / 2)], { width, height })
     }))
-  return [...places.filter((place) => !overlap(shape, place)), ...places.filter((place) => overlap(shape, place))]
 }
 
 /** The item that costs least. Those that cost more than `limit` need not be looked at closely. */
@@ -96,7 +97,7 @@ const CROSSING = 100
 export type Rule = (owner: Owner, size: Size, rooms: readonly Box[], around: Surroundings) => Box | undefined
 
 /** The place is on the right of the drawing, on the left, below or above, or else beside one of its lines. Nobody can mistake it there. */
-export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size, rooms, { covers, texts, ways, drawings, regions }) => {
+export const placeBeside: Rule = ({ lines, whole = lines, at = boxAround(lines.flat()) }, size, rooms, { covers, texts, ways, drawings, regions }) => {
   const taken = [...covers, ...texts]
   const shape = boxAround(lines.flat())
   const reach = Math.max(size.width, size.height) + FAR
@@ -104,10 +105,12 @@ export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size,
   const neighbours = drawings.filter((other) => distanceTo(other, near, 1) === 0)
   for (const room of rooms) {
     const isFree = (place: Box) =>
-      isInside(place, room) && !taken.some((other) => overlap(place, other)) && !ways.some((way) => sharesWithin(way, place)) && distanceTo(lines, place, GAP / 2) >= GAP / 2
-    const isOwn = (place: Box) => isClearlyOf(lines, place, { drawings: neighbours, regions })
+      isInside(place, room) && !taken.some((other) => overlap(place, other)) && !ways.some((way) => sharesWithin(way, place)) && distanceTo(whole, place, GAP / 2) >= GAP / 2
+    // Beside the box around a long line that slants, a text may still be far from the line.
+    const isOwn = (place: Box) => distanceTo(lines, place, FAR) < FAR && isClearlyOf(lines, place, { drawings: neighbours, regions })
     const usual = placesAround(at, size, room).find((place) => isFree(place) && isOwn(place))
     const place = usual ?? cheapest(placesAlong(lines, size).filter(isFree), (along, limit) => {
+      // Between the lines of its own drawing a text would hide what they measure, so all other places come first.
       const crowd = (overlap(shape, along) ? FAR : 0) - Math.min(FAR, ...neighbours.map((other) => distanceTo(other, along, FAR)))
       return crowd < limit && isOwn(along) ? crowd : Infinity
     })
@@ -120,12 +123,12 @@ export const placeBeside: Rule = ({ lines, at = boxAround(lines.flat()) }, size,
 const areCrossed = (lines: readonly Line[], others: readonly Line[]) => lines.some((line) => others.some((other) => areCrossing(line, other)))
 
 /** The place is further away, on no line, and a short line can lead from there to the drawing. */
-const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, ways, drawings, regions }) => {
+const apart = (gap: number): Rule => ({ lines, whole = lines }, size, rooms, { covers, texts, ways, drawings, regions }) => {
   const taken = [...covers, ...texts]
   const shape = boxAround(lines.flat())
   const foreign = drawings.filter((other) => distanceTo(other, shape, 1) > 0 || !areCrossed(lines, other))
   for (const room of rooms) {
-    const place = cheapest(freePlaces(shape, size, room, taken, drawings.flat(), gap), (free, limit) => {
+    const place = cheapest(freePlaces(shape, size, room, taken, [whole, ...drawings].flat(), gap), (free, limit) => {
       const length = distanceTo(lines, free, limit)
       if (length >= limit || length < LEAST_WAY || isInForeign(lines, free, regions)) return Infinity
       const way = wayTo(lines, free)
@@ -134,7 +137,7 @@ const apart = (gap: number): Rule => ({ lines }, size, rooms, { covers, texts, w
       for (const other of ways) if ((areCrossing(way, other) || sharesWithin(other, free)) && (cost += CROSSING) >= limit) return Infinity
       for (const other of foreign) {
         const away = distanceTo(other, free, Math.max(length, FAR))
-        // The closer the text is to the other drawing, and the further from its own, the more it seems to be that one's.
+        // Close to another drawing a text seems to be that one's. The second part keeps it from being driven far away from its own instead.
         cost += 3 * Math.max(0, FAR - away) + 2 * Math.max(0, length - away)
         if (areCrossed([way], other)) cost += CROSSING
         if (cost >= limit) return Infinity

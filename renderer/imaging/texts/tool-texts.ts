@@ -2,7 +2,7 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
 import { boxAround, boxAt, type Box } from '#shared/geometry/box.ts'
-import { pointOn } from '#shared/geometry/clip-line.ts'
+import { pointOn, type Line } from '#shared/geometry/clip-line.ts'
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import { isInHand } from '../annotations/annotation-events.ts'
 import { textsOf, type AskedText } from './text-pass.ts'
@@ -32,15 +32,23 @@ export const textStyleOf = ({ fontSize, color, background, lineWidth }: ToolkitS
   ({ fontPx: Number.parseFloat(String(fontSize)), color: String(color), background: String(background ?? ''), wayPx: Number(lineWidth) || 0 })
 
 const TARGET_PX = 48
-const SHAFT_PX = 8
 
-/** The words of an arrow stand at its tail. They must hide neither its head nor what it points to. */
+/** The words of an arrow stand at its tail. They must not hide what it points to. */
 function besideArrow([tip = [0, 0], tail = tip]: readonly Point[]): Pick<AskedText, 'part' | 'at' | 'keepsOff'> {
-  const length = distanceInView(tip, tail) || 1
-  const square = (share: number, side: number) => boxAt(pointOn([tip, tail], share), { width: side, height: side })
-  const shaft = Array.from({ length: Math.ceil(length / 2 / SHAFT_PX) }, (_, step) => square((step * SHAFT_PX) / length, SHAFT_PX))
-  return { part: [[pointOn([tip, tail], 0.5), tail]], at: boxAround([tail]), keepsOff: [...shaft, square(-TARGET_PX / 2 / length, TARGET_PX)] }
+  const target = pointOn([tip, tail], -TARGET_PX / 2 / (distanceInView(tip, tail) || 1))
+  return { part: [[pointOn([tip, tail], 0.5), tail]], at: boxAround([tail]), keepsOff: [boxAt(target, { width: TARGET_PX, height: TARGET_PX })] }
 }
+
+const VERTEX_PX = 60
+
+/** What is near the vertex of an angle, or near the middle between two lines. Further away its figure would seem to be that of another joint. */
+function partOfAngle([a = [0, 0], b = a, c = b, d]: readonly Point[]): readonly Line[] {
+  const [from, to] = d ? [pointOn([a, b], 0.5), pointOn([c, d], 0.5)] : [a, c]
+  const vertex = d ? pointOn([from, to], 0.5) : b
+  return [from, to].map((end) => [vertex, pointOn([vertex, end], Math.min(1, VERTEX_PX / distanceInView(vertex, end)))])
+}
+
+const isAngle = ({ metadata }: Types.Annotation) => metadata?.toolName === 'Angle' || metadata?.toolName === 'CobbAngle'
 
 const isWithin = ({ x, y, width, height }: Box, [left, top]: CoreTypes.Point2) => left >= x && left <= x + width && top >= y && top <= y + height
 
@@ -67,7 +75,9 @@ export function keepTextsClose(): void {
       style: textStyleOf(style),
       isInHand: isInHand(annotation),
       ...(moved && { wanted: viewport.worldToCanvas([...moved]) }),
-      ...(isArrow(annotation) ? besideArrow(canvasCoordinates) : placementPoints && { at: boxAround(placementPoints) }),
+      ...(placementPoints && { at: boxAround(placementPoints) }),
+      ...(isArrow(annotation) && besideArrow(canvasCoordinates)),
+      ...(isAngle(annotation) && { part: partOfAngle(canvasCoordinates) }),
     })
     return true
   }
