@@ -220,13 +220,18 @@ it('goes on with a line that was only begun when another cell closes', async () 
   await holds(1, [])
 })
 
-it('draws by pen beside a palm as without one, whenever that comes and the system takes it back', async () => {
+it('draws by pen beside a palm as without one, wherever and whenever that comes and the system takes it back', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 1').waitFor()
+  await cell(1).press('Enter')
   const screen = await page.context().newCDPSession(page)
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   const moveTo = (right: number, down: number) => () => page.mouse.move(x + right * width, y + down * height, { steps: 3 })
   const [press, release] = [() => page.mouse.down(), () => page.mouse.up()]
-  const palm = async () => {
-    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 0.7 * width, y: y + 0.8 * height }] })
+  const palm = async (cellsAside = 0) => {
+    for (const [type, down] of [['touchStart', 0.7], ['touchMove', 0.8]] as const) {
+      await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + (0.7 + cellsAside) * width, y: y + down * height }] })
+    }
     await page.waitForTimeout(100)
   }
   const takeBack = () => screen.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
@@ -234,15 +239,15 @@ it('draws by pen beside a palm as without one, whenever that comes and the syste
   const wait = () => page.waitForTimeout(APART_MS)
   const corner = [moveTo(0.6, 0.5), press, release]
   for (const [tool, steps, palms] of [
-    ['Bidirectional', [...line, wait], [[0, 2], [0, 5], [2, 3]]],
+    ['Bidirectional', [...line, wait], [[0, 2], [0, 5], [2, 3], [2, 3, 1]]],
     ['Angle', [...line, wait, ...corner, wait], [[5, 5], [6, 7]]],
   ] as const) {
     let alone: readonly string[] = []
-    for (const [comes, goes] of [[], ...palms]) {
+    for (const [comes, goes, cellsAside] of [[], ...palms]) {
       await clearMeasurements()
       await strip().getByRole('button', { name: new RegExp(`^${tool}`) }).click()
       for (const [at, step] of steps.entries()) {
-        if (at === comes) await palm()
+        if (at === comes) await palm(cellsAside)
         if (at === goes) await takeBack()
         await step()
       }
@@ -258,6 +263,24 @@ it('draws by pen beside a palm as without one, whenever that comes and the syste
   await palm()
   await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await cell(1).locator('.ov-stack-viewport .svg-layer').getByText('°').waitFor()
+})
+
+it('draws by finger while a thumb and the palm lie on the next image', async () => {
+  await layout('Two viewports side by side').click()
+  await cell(2).getByText('Slice 1').waitFor()
+  const mmOf = (text = '') => parseFloat(text.slice('L: '.length))
+  const [byMouse] = await measure(1, [0.4, 0.4], [0.6, 0.4])
+  await page.keyboard.press('Control+z')
+  await holds(1, [])
+  const screen = await page.context().newCDPSession(page)
+  const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
+  const at = (right: number, id: number) => ({ x: x + right * width, y: y + 0.4 * height, id })
+  const thumb = at(1.9, 0)
+  for (const [type, ...fingers] of [
+    ['touchStart', thumb], ['touchStart', thumb, at(0.4, 1)], ['touchMove', thumb, at(0.5, 1)], ['touchStart', thumb, at(0.5, 1), at(1.5, 2)],
+    ['touchMove', thumb, at(0.6, 1), at(1.6, 2)], ['touchEnd'],
+  ] as const) await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [...fingers] })
+  expect(mmOf(await eventually('the length by finger', async () => (await lengths(1))[0]))).toBeCloseTo(mmOf(byMouse), 0)
 })
 
 it('ends a drawing where the user began something else', async () => {

@@ -67,6 +67,20 @@ const placeOf = (pixel: Pixel) =>
   }, pixel)
 const moveTo = async (pixel: Pixel) => page.mouse.move(...(await placeOf(pixel)), { steps: 2 })
 
+/** One screen for all touches, since each knows only of its own. */
+let screen: CDPSession | undefined
+async function touch(type: 'touchStart' | 'touchMove' | 'touchCancel' | 'touchEnd', ...places: readonly (readonly [x: number, y: number])[]): Promise<void> {
+  screen ??= await page.context().newCDPSession(page)
+  await screen.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) })
+}
+
+/** Moves a finger from the first pixel to the last. With one alone it taps. */
+async function swipe(...pixels: readonly Pixel[]): Promise<void> {
+  for (const [at, pixel] of pixels.entries()) await touch(at === 0 ? 'touchStart' : 'touchMove', await placeOf(pixel))
+  await touch('touchEnd')
+  await page.waitForTimeout(APART_MS)
+}
+
 const lines = () => page.locator('.svg-layer tspan').allTextContents()
 
 /** Drags from the first to the second pixel, and clicks on each further one. Answers the lines of text beside the drawing. */
@@ -300,59 +314,40 @@ it('zooms with the wheel about the pointer, and with a touchpad no further than 
 })
 
 it('takes a tap of a finger for one press, and reads the value there', async () => {
-  const [x, y] = await placeOf([20.5, 20.5])
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))
-  const screen = await page.context().newCDPSession(page)
-  await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
-  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await page.waitForTimeout(2 * APART_MS)
+  await swipe([20.5, 20.5])
+  await page.waitForTimeout(APART_MS)
   expect(await lines()).toEqual([`HU: ${hounsfield(20, 20)} (20, 20)`])
 })
 
-it('draws an angle by taps, and zooms with two fingers without beginning one', async () => {
+it('draws an angle by taps, and zooms with two fingers in between', async () => {
   await page.evaluate(() => imaging.tools.setPrimaryTool('angle', 'cell'))
-  const screen = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...fingers: readonly (readonly [x: number, y: number])[]) =>
-    screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map(([x, y], id) => ({ x, y, id })) })
-  const corner = await placeOf([30, 20])
-  const [left, above] = [await placeOf([10, 20]), await placeOf([30, 5])]
-  for (const place of [left, corner, above]) {
-    await touch('touchStart', place)
-    await touch('touchEnd')
-    await page.waitForTimeout(APART_MS)
-  }
-  expect(await lines()).toEqual(['90.0 °'])
-  const [x, y] = corner
+  await swipe([10, 20])
+  await swipe([30, 20])
+  const [x, y] = await placeOf([30, 20])
   const apart = (px: number) => [[x - px, y + 50], [x + px, y + 50]] as const
   await touch('touchStart', apart(50)[0])
   await touch('touchStart', ...apart(50))
   for (const px of [55, 60, 120]) await touch('touchMove', ...apart(px))
   await touch('touchEnd')
   await page.waitForTimeout(APART_MS)
-  expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeCloseTo(120 / 55, 1)
+  expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeCloseTo(120 / 50, 1)
+  await swipe([30, 15])
   expect(await lines()).toEqual(['90.0 °'])
 })
 
 it('by finger begins a line beside an older one or on it, but none with a tap', async () => {
   await page.evaluate(() => imaging.tools.setPrimaryTool('length', 'cell'))
-  const screen = await page.context().newCDPSession(page)
   // The third finger rolls a little as it taps.
-  for (const [from, to] of [[[10, 20], [40, 20]], [[15, 21], [15, 30]], [[40, 10], [40.5, 10]], [[25, 20], [25, 30]], [[35, 20]]] as const) {
-    for (const [type, pixel] of [['touchStart', from], ['touchMove', to], ['touchEnd']] as const) {
-      const [x, y] = await placeOf(pixel ?? from)
-      await screen.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
-    }
-    await page.waitForTimeout(APART_MS)
-  }
+  for (const way of [[[10, 20], [40, 20]], [[15, 21], [15, 30]], [[40, 10], [40.5, 10]], [[25, 20], [25, 30]], [[35, 20]]] as const) await swipe(...way)
   expect((await lines()).map((line) => Math.round(numbersIn(line)[0]!))).toEqual([15, 7, 8])
 })
 
 it('zooms with two fingers, of which the first came down on the end of a line, and leaves that as it was', async () => {
   const drawn = await draw('length', [10, 20], [40, 20])
-  const screen = await page.context().newCDPSession(page)
   const [x, y] = await placeOf([10, 20])
   for (const [type, ...fingers] of [['touchStart', 0], ['touchMove', 6], ['touchStart', 6, 150], ['touchMove', 6, 160], ['touchMove', 0, 220], ['touchEnd']] as const) {
-    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((aside, id) => ({ x: x + aside, y, id })) })
+    await touch(type, ...fingers.map((aside) => [x + aside, y] as const))
   }
   await page.waitForTimeout(APART_MS)
   expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeGreaterThan(1.2)
@@ -443,27 +438,32 @@ it('shows how the values of a region are spread', async () => {
   await page.getByText('Min -974.0, max -974.0, mean -974.0, 1 bin, 400 voxels').waitFor()
 })
 
-/** One screen for all touches, since each knows only of its own. */
-let screen: CDPSession | undefined
-const touch = async (type: 'touchStart' | 'touchMove' | 'touchCancel' | 'touchEnd', place?: Pixel) => {
-  screen ??= await page.context().newCDPSession(page)
-  const [x, y] = await placeOf(place ?? [0, 0])
-  await screen.send('Input.dispatchTouchEvent', { type, touchPoints: place ? [{ x, y }] : [] })
-}
-
 it('leaves nothing of a touch that the system takes back, such as a palm beside a pen', async () => {
   const drawn = await draw('length', [10, 20], [40, 20])
   // On an end of the line, and beside it.
   for (const palm of [[10, 20], [30, 40]] as const) {
-    await touch('touchStart', palm)
-    await touch('touchMove', [palm[0] + 5, palm[1] + 3])
+    await touch('touchStart', await placeOf(palm))
+    await touch('touchMove', await placeOf([palm[0] + 5, palm[1] + 3]))
     await touch('touchCancel')
     await page.waitForTimeout(APART_MS)
     expect(await lines()).toEqual(drawn)
   }
-  await touch('touchStart', [10, 35])
-  await touch('touchMove', [25, 35])
-  await touch('touchEnd')
-  await page.waitForTimeout(APART_MS)
+  await swipe([10, 35], [25, 35])
   expect((await lines()).map((line) => Math.round(numbersIn(line)[0]!))).toEqual([15, 8])
+})
+
+it('draws one side of an angle by mouse right after a tap, and the other by finger', async () => {
+  await page.evaluate(() => imaging.tools.setPrimaryTool('length', 'cell'))
+  await touch('touchStart', await placeOf([50, 40]))
+  await touch('touchEnd')
+  await page.evaluate(() => imaging.tools.setPrimaryTool('cobb', 'cell'))
+  await moveTo([10, 20])
+  await page.mouse.down()
+  await moveTo([20, 20])
+  // Meanwhile the toolkit tells of the tap.
+  await page.waitForTimeout(APART_MS)
+  await moveTo([40, 20])
+  await page.mouse.up()
+  await swipe([10, 25], [10, 40])
+  expect(await lines()).toEqual(['90.0 °'])
 })

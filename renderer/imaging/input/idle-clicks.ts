@@ -25,8 +25,9 @@ let press: { readonly isSpent: boolean; readonly isTap: boolean; readonly on: An
 
 function hearDown(down: Types.EventTypes.MouseDownEventType): void {
   const { event, viewportId, currentPoints } = down.detail
-  const on = drawingAt(viewportId, currentPoints.canvas, reachOf(down))
-  press = state.isInteractingWithTool ? undefined : { isSpent: spent.has(event as Event), isTap: isByFinger(down), on }
+  press = state.isInteractingWithTool ? undefined : {
+    isSpent: spent.has(event as Event), isTap: isByFinger(down), on: drawingAt(viewportId, currentPoints.canvas, reachOf(down)),
+  }
 }
 
 function hearUp({ detail: { viewportId, startPoints, currentPoints } }: Types.EventTypes.MouseUpEventType): void {

@@ -1,101 +1,118 @@
-/** What the toolkit's drawing tools need to work by finger. */
+/** What the toolkit's drawing tools need to work by finger, also beside a pen, a palm, or a thumb that holds the tablet. */
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
-import { Enums, state, type Types } from '@cornerstonejs/tools'
-import { dropAnyHalfDrawn, dropHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
-import { isPressedOn } from '../annotations/presses.ts'
+import { Enums, state, ToolGroupManager, ZoomTool, type Types } from '@cornerstonejs/tools'
+import { dropAnyHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
 
 const { TOUCH_START, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
 
-/** What the toolkit has told of the first finger. */
-let first: Types.EventTypes.TouchStartEventDetail | undefined
+/** A finger that rests trembles. The browser hides that as long as there is no other finger. */
+const STILL_PX = 15
 
-/** Whether something was being drawn before that finger came, such as an angle that waits for its second side. */
-let isDrawnBefore = false
+/** The touch of an image that lasts. If a drawing waits for its next point, `kept` is what the tools have not heard of the touch yet. */
+let touch: { readonly event: TouchEvent; hasMoved: boolean; kept: TouchEvent[] | undefined } | undefined
 
-/** The touch that the tools know of, for as long as it lasts. */
-let touch: TouchEvent | undefined
+/** Whether a pen or the mouse is pressed. */
+let isPenDown = false
 
-/** Whether the user has last drawn with the mouse or a pen, beside which his palm may lie. */
+/** Whether the user has last drawn with a pen or the mouse. His palm may slide over the screen before he goes on. */
 let isByPen = false
 
-/** Whether a finger, or a palm, has come down while a drawing by mouse or pen waits for its next point. */
-let isAsked = false
+/** Whether the finger that came down last does nothing: it is a palm beside the pen, or on another image than the finger before. */
+let isAside = false
+
+const imageAt = (target: EventTarget | null) => getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))?.viewport.element
+
+const isElsewhere = ({ target }: Event) => touch !== undefined && imageAt(touch.event.target) !== imageAt(target)
+
+/**
+ * Ends a touch as if it had never been: it turns out to be a palm, a swipe from the edge of the screen, or the first of two fingers, which
+ * zoom. The toolkit only hears of fingers that are lifted, and its tools would go on with the next one.
+ */
+function takeBackTouch(): void {
+  if (!touch) return
+  const changedTouches = Array.from(touch.event.changedTouches)
+  if (!touch.kept) dropAnyHalfDrawn()
+  touch = undefined
+  giveUpChange(() => document.body.dispatchEvent(new TouchEvent('touchend', { bubbles: true, changedTouches })))
+}
+
+/** Heard before the touch itself. With some systems a pen touches, too. */
+function hearPointer(event: PointerEvent): void {
+  const isFinger = event.pointerType === 'touch'
+  if (event.type === 'pointerdown') {
+    if (!isFinger || !state.isInteractingWithTool) isByPen = !isFinger
+    // What lay there before the pen was a palm. A finger that only rests there gives way to the next one. Before a first finger there is
+    // nothing, unless the page has not heard that it was lifted.
+    if ((event.isPrimary || !touch?.hasMoved) && !(isFinger && isPenDown)) takeBackTouch()
+    isAside = isFinger && (touch ? isElsewhere(event) : isPenDown)
+    // Otherwise another cell would become active, which ends the drawing.
+    if (isAside) event.stopPropagation()
+  }
+  if (!isFinger) isPenDown = event.buttons > 0
+}
+
+function hearFingers(event: TouchEvent): void {
+  const { type, target } = event
+  // What the program itself tells of fingers is for the tools.
+  if (!event.isTrusted) return
+  if (type === 'touchstart' ? isAside : isElsewhere(event)) return event.stopPropagation()
+  const image = imageAt(target)
+  if (!image) return
+  // The toolkit counts all fingers on the screen.
+  Object.defineProperty(event, 'touches', { value: Array.from(event.touches).filter((finger) => image.contains(finger.target as Node)) })
+  if (type === 'touchstart') {
+    takeBackTouch()
+    touch = { event, hasMoved: false, kept: state.isInteractingWithTool ? [] : undefined }
+  }
+  if (type === 'touchmove' && touch && !touch.hasMoved) {
+    const [from, to] = [touch.event.touches[0]!, event.touches[0]!]
+    touch.hasMoved = isPenDown || event.touches.length > 1 || Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) > STILL_PX
+    if (!touch.hasMoved) return event.stopPropagation()
+  }
+  if (type === 'touchcancel') takeBackTouch()
+  // The next point comes once the finger moves, or only once it is lifted if it may be a palm. Two fingers zoom.
+  if (touch?.kept && touch.event.touches.length < 2) {
+    if (type === 'touchstart' || (type === 'touchmove' && isByPen && !isPenDown)) {
+      touch.kept.push(event)
+      return event.stopPropagation()
+    }
+    // Sent again, these count as told by the program, and reach the tools.
+    for (const earlier of touch.kept) target!.dispatchEvent(earlier)
+    touch.kept = undefined
+  }
+  if (type === 'touchend') touch = undefined
+}
 
 /**
  * A drawing that waits for its next point gets it from a movement of the hand. A mouse moves before it presses, but a finger comes
- * down where the point is to be.
+ * down where the point is to be. Two fingers take hold of nothing that lies between them.
  */
-function goToFinger({ detail }: Types.EventTypes.TouchStartEventType): void {
-  first = detail
-  if (state.isInteractingWithTool) triggerEvent(detail.element, TOUCH_DRAG, detail)
+function goToFinger(event: Types.EventTypes.TouchStartEventType): void {
+  const { detail } = event
+  if (detail.startPointsList.length > 1) event.stopPropagation()
+  else if (state.isInteractingWithTool) triggerEvent(detail.element, TOUCH_DRAG, detail)
 }
 
-const viewAt = (target: EventTarget | null) => getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))
-
-function hearFingers(event: TouchEvent): void {
-  const { touches, target } = event
-  const view = viewAt(target)
-  if (!view) return
-  const isOne = touches.length < 2
-  const isPenDown = isPressedOn(view.viewport.element)
-  isAsked = !isPenDown && isOne && isByPen && state.isInteractingWithTool
-  if (isPenDown || isAsked) return event.stopPropagation()
-  touch = event
-  isByPen = false
-  if (isOne) {
-    isDrawnBefore = state.isInteractingWithTool
-    return
-  }
-  // Two fingers zoom and pan. The first of them may have begun to draw, or have taken hold of an older drawing.
-  dropHalfDrawn(view.viewport.id)
-  if (state.isInteractingWithTool && first) giveUpChange(() => triggerEvent(view.viewport.element, TOUCH_END, first))
-}
-
-/**
- * Call when a touch turns out to be a palm, or a swipe from the edge of the screen. The toolkit only hears of fingers that are lifted, and its
- * tools would go on with the next one.
- */
-function takeBackTouch(): void {
-  isAsked = false
-  if (!touch) return
-  const { changedTouches } = touch
-  touch = undefined
-  if (!isDrawnBefore) dropAnyHalfDrawn()
-  giveUpChange(() => document.dispatchEvent(new TouchEvent('touchend', { changedTouches: Array.from(changedTouches) })))
-}
-
-/** Only a finger is lifted. It taps where the drawing gets its next point. */
-function hearLifted({ target, touches, changedTouches }: TouchEvent): void {
-  if (touches.length > 0) return
-  if (isAsked) {
-    isByPen = false
-    const all = Array.from(changedTouches)
-    target?.dispatchEvent(new TouchEvent('touchstart', { bubbles: true, touches: all, changedTouches: all }))
-  }
-  touch = undefined
-}
-
-/** The palm often comes down before the pen, and the system takes it back later. */
-function hearPen({ pointerType }: PointerEvent): void {
-  if (pointerType === 'touch') return
-  takeBackTouch()
-  isByPen = true
-}
-
-/** Keeps the made-up end of a touch that was taken back from the tools. */
-function keepFromTools(event: Event): void {
-  if (!(event as Types.EventTypes.TouchEndEventType).detail.event.isTrusted) event.stopPropagation()
+/** Two fingers zoom also while a drawing waits. In the toolkit they would end it. */
+function zoomBeside(event: Types.EventTypes.TouchDragEventType): void {
+  const { viewportId, startPointsList } = event.detail
+  if (!state.isInteractingWithTool || startPointsList.length < 2) return
+  event.stopPropagation()
+  const zoom = ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstance(ZoomTool.toolName) as ZoomTool | undefined
+  if (event.type === String(TOUCH_DRAG)) zoom?.touchDragCallback(event)
 }
 
 /** Listens for as long as the page lives. */
 export function followTouches(): void {
-  globalThis.window?.addEventListener(TOUCH_START, (event) => goToFinger(event as Types.EventTypes.TouchStartEventType), true)
-  globalThis.window?.addEventListener('touchstart', hearFingers, { capture: true, passive: true })
-  globalThis.window?.addEventListener('touchend', (event) => event.isTrusted && hearLifted(event), true)
-  globalThis.window?.addEventListener('touchcancel', takeBackTouch, true)
-  globalThis.window?.addEventListener('pointerdown', hearPen, true)
-  // What was drawn before the palm came goes on.
-  globalThis.window?.addEventListener(TOUCH_END, (event) => isDrawnBefore && keepFromTools(event), true)
-  // The toolkit tells of a tap a moment later, which would end the line that a pen has begun since.
-  globalThis.window?.addEventListener(TOUCH_TAP, keepFromTools, true)
+  const hear = <Heard extends Event>(types: readonly string[], act: (event: Heard) => void) => {
+    for (const type of types) globalThis.window?.addEventListener(type, act as (event: Event) => void, { capture: true, passive: true })
+  }
+  hear(['pointerdown', 'pointermove', 'pointerup', 'pointercancel'], hearPointer)
+  // The page does not hear of a release over another window, or of what was dragged, such as a series.
+  hear(['blur', 'dragstart'], () => (isPenDown = false))
+  hear(['touchstart', 'touchmove', 'touchend', 'touchcancel'], hearFingers)
+  hear([TOUCH_START], goToFinger)
+  hear([TOUCH_DRAG, TOUCH_END], zoomBeside)
+  // The toolkit tells of a tap a moment later, which would end the line that has been begun since.
+  hear([TOUCH_TAP], (event) => state.isInteractingWithTool && event.stopPropagation())
 }

@@ -6,7 +6,7 @@ import { redrawAnnotations, type Annotation } from '../annotations/annotations.t
 import { wordsIn } from './tool-texts.ts'
 import { putWords, wordsPlaceOf } from './words-place.ts'
 
-const { MOUSE_DRAG, MOUSE_UP, MOUSE_CLICK, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
+const { MOUSE_DRAG, MOUSE_UP, MOUSE_CLICK, TOUCH_DRAG, TOUCH_END } = Enums.Events
 
 /** Moves the words beside a drawing with the hand, until it lets go. */
 export function holdWords({ detail: { element } }: Types.EventTypes.InteractionEventType, annotation: Annotation): void {
@@ -22,7 +22,7 @@ export function holdWords({ detail: { element } }: Types.EventTypes.InteractionE
     putWords(annotation, along(wordsPlaceOf(annotation) ?? start, [1, detail.deltaPoints.world as Vector3]))
     redrawAnnotations()
   })
-  hear([MOUSE_UP, MOUSE_CLICK, TOUCH_END, TOUCH_TAP], () => {
+  hear([MOUSE_UP, MOUSE_CLICK, TOUCH_END], () => {
     released.abort()
     state.isInteractingWithTool = false
     finish()
