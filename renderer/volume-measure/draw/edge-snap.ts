@@ -8,7 +8,7 @@ import { dot, openPath } from './lesion-shapes.ts'
 import { distanceOnScreen, type Place } from './place.ts'
 import type { Target, Work } from './work.ts'
 
-/** A click this close to the first point closes the outline. */
+/** A click this close to the first point closes the outline once that has three points. A small lesion is hardly wider than this. */
 const CLOSE_PX = 10
 const DOUBLE_CLICK_PX = 4
 export const DOUBLE_CLICK_MS = 400
@@ -50,7 +50,7 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
     press({ at }, time) {
       const isDouble = time - last.time < DOUBLE_CLICK_MS && distanceOnScreen(cell, at, last.at) < DOUBLE_CLICK_PX
       last = { at, time }
-      if (isDouble || distanceOnScreen(cell, at, way[0]!) < CLOSE_PX) {
+      if (isDouble || (clicked.length > 2 && distanceOnScreen(cell, at, way[0]!) < CLOSE_PX)) {
         close()
         return true
       }

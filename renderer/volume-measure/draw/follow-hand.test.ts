@@ -230,6 +230,12 @@ test.each([
   expect(area()).toBe(3200)
 })
 
+test('an edge snap around a small lesion closes only after three points', () => {
+  take({ draws: 'outline', mode: 'edgeSnap' })
+  for (const point of square(10, 8)) click(point)
+  expect(area()).toBeGreaterThan(30)
+})
+
 test('a line goes from press to release or from click to click, then comes the other one, and then the hand is empty', () => {
   take({ draws: 'a' })
   drag([[10, 10], [45, 10]])

@@ -2,7 +2,7 @@
 import type { Region } from '../../../workers/lesions/region.ts'
 import { cellView } from '../../imaging/index.ts'
 import { recordOwnStep } from '../../tools/index.ts'
-import { changeLesion, isEmpty, methodOf, NOTHING_DRAWN, type ImageUid, type LesionDrawing } from '../../lesions/index.ts'
+import { changeLesion, isEmpty, methodOf, NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { leadToChange } from './lead-to-change.ts'
 import type { MeasuredCell } from './measured-cell.ts'
 
@@ -24,13 +24,21 @@ function canTakeBack(cell: EditedCell, lesionId: string, savedThen: LesionDrawin
   return lesion !== undefined && (cell.tools.isLent() || lesion.saved?.drawing === savedThen)
 }
 
-/** Undo may bring back what was drawn by another method, whose tools the panel shows then. */
-function show(cell: EditedCell, lesionId: string, edit: Edit): void {
+/** The steps of the semi-automatic method as they belong to a drawing: they tell how it has grown, or how it is going to. */
+const stepsOf = ({ grownBy, regions }: LesionDrawing, { wizard }: Lesion): Lesion['wizard'] =>
+  wizard && { ...wizard, busy: null, loading: null, ...(grownBy && { grownSlices: regions.size, ...grownBy, step: 5 }) }
+
+/**
+ * Undo may bring back what was drawn by another method, whose tools the panel shows then, or what has grown by other settings. `then` is the
+ * lesion as it was at that time.
+ */
+function show(cell: EditedCell, lesionId: string, edit: Edit, then?: Lesion): void {
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => {
     const drawing = edit(lesion.drawing)
     if (drawing === lesion.drawing) return lesion
     const kind = isEmpty(drawing) ? lesion.kind : methodOf({ drawing, kind: lesion.kind })
-    return { ...lesion, drawing, isHidden: false, kind, method: lesion.method && kind }
+    const wizard = drawing.grownBy === lesion.drawing.grownBy ? lesion.wizard : stepsOf(drawing, then ?? lesion)
+    return { ...lesion, drawing, isHidden: false, kind, method: lesion.method && kind, wizard }
   }))
 }
 
@@ -45,17 +53,17 @@ export function forgetNote(cell: EditedCell, lesionId: string): void {
  * undo, which is recorded when it is finished.
  */
 export function beginLesionEdit(cell: EditedCell, lesionId: string) {
-  const before = drawingOf(cell, lesionId)
+  const before = lesionIn(cell, lesionId)
   return {
     show: (edit: Edit) => show(cell, lesionId, edit),
-    cancel: () => show(cell, lesionId, (drawing) => before ?? drawing),
+    cancel: () => show(cell, lesionId, (drawing) => before?.drawing ?? drawing),
     finish() {
-      if (!before || drawingOf(cell, lesionId) === before) return
-      const backTo = (drawing: LesionDrawing): Reversal => () => {
-        const now = drawingOf(cell, lesionId) ?? drawing
-        show(cell, lesionId, () => drawing)
+      if (!before || drawingOf(cell, lesionId) === before.drawing) return
+      const backTo = (then: Lesion): Reversal => () => {
+        const now = lesionIn(cell, lesionId) ?? then
+        show(cell, lesionId, () => then.drawing, then)
         forgetNote(cell, lesionId)
-        leadToChange(cell.viewportId, lesionId, now, drawing)
+        leadToChange(cell.viewportId, lesionId, now.drawing, then.drawing)
         return backTo(now)
       }
       const savedThen = lesionIn(cell, lesionId)?.saved?.drawing
@@ -70,7 +78,7 @@ export function editLesion(cell: EditedCell, lesionId: string, edit: Edit): void
   finish()
 }
 
-/** Deletes everything that is drawn of a lesion and resets the semi-automatic method. Undo brings back the drawing. */
+/** Deletes everything that is drawn of a lesion and resets the semi-automatic method. Undo brings back both. */
 export function emptyLesion(cell: EditedCell, lesionId: string): void {
   editLesion(cell, lesionId, ({ follows }) => (follows ? { ...NOTHING_DRAWN, follows } : NOTHING_DRAWN))
   cell.lesions.setState((now) => changeLesion(now, lesionId, (lesion) => ({ ...lesion, wizard: null })))

@@ -49,7 +49,8 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
       const region = inLines.has(sopInstanceUID) && regions.get(sopInstanceUID)
       if (region) stored.set(region, [...(stored.get(region) ?? []), piece])
     }
-    const drawing = { ...NOTHING_DRAWN, regions }
+    // All outlines of a lesion that has grown count as grown, so that "Reset" removes them and growing anew leaves nothing that had leaked.
+    const drawing = { ...NOTHING_DRAWN, regions, ...(record.method === 'auto' && { kept: NOTHING_DRAWN.regions }) }
     if (!record.threshold) return drawing
     // The file does not tell which slices were rubbed out, but its volume does. What is rubbed out from now on stays away in any case.
     const isWhole = interpolatedWhenSaved(record, drawing, stack) === false

@@ -15,8 +15,8 @@ const later: VolumeResultRecord = { ...first, createdAt: '2024-01-02', name: 'Cy
 const own = { ...NOTHING_DRAWN, marks: { first: '2' } }
 
 /** The lesion once the window has heard that the study's file has the later version. */
-async function after(drawing: LesionDrawing, separated = new Map<string, VolumeResultRecord>()): Promise<Lesion> {
-  installHost({ volumeMeasure: { load: async () => ({ remember: true, results: [later], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) } })
+async function after(drawing: LesionDrawing, separated = new Map<string, VolumeResultRecord>(), version = later): Promise<Lesion> {
+  installHost({ volumeMeasure: { load: async () => ({ remember: true, results: [version], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) } })
   const [lesion] = cell.lesions.getState().lesions
   const study = resultsOfStudy('1')
   await study.reload()
@@ -29,6 +29,8 @@ async function after(drawing: LesionDrawing, separated = new Map<string, VolumeR
 test('an open lesion follows a save in another cell; with unsaved changes it waits for the user to choose', async () => {
   expect(await after(NOTHING_DRAWN)).toMatchObject({ drawing: { marks: { first: '1', last: '2' } }, saved: { record: later } })
   expect(await after(own)).toMatchObject({ drawing: own, saved: { record: first } })
+  const threshold = { seed: null, seedValue: null, low: 10, high: 30, sliderMin: 0, sliderMax: 100, boxPx: null }
+  expect(await after(NOTHING_DRAWN, undefined, { ...later, method: 'auto', threshold })).toMatchObject({ wizard: { step: 5, range: { high: 30 } } })
 })
 
 test('a drawing that undo brings back from before another window has saved does not replace that version unasked', async () => {

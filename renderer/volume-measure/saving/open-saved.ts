@@ -46,6 +46,10 @@ export function openSaved(cell: MeasuredCell, record: VolumeResultRecord): boole
   return true
 }
 
+/** What was measured with the semi-automatic method opens with its steps done. */
+const stepsOf = ({ method }: VolumeResultRecord, { grownBy, regions }: LesionDrawing, { series }: Measured) =>
+  method === 'auto' ? finishedWizard(grownBy, regions.size, isCt(series.modality)) : null
+
 /** Makes the lesion the active one of the cell. Answers its id there. */
 export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawing: LesionDrawing): string {
   const before = measuredIn(cell)
@@ -57,8 +61,7 @@ export function putInList(cell: MeasuredCell, record: VolumeResultRecord, drawin
   const list = way.type === 'new'
     ? addLesion(now, id)
     : { ...changeLesion(now, way.lesionId, (lesion) => ({ ...lesion, id })), activeId: id }
-  const wizard = method === 'auto' ? finishedWizard(drawing.grownBy, drawing.regions.size, isCt(before.series.modality)) : null
-  const opened = { recordId: record.id, color, method, kind: method, drawing, wizard, saved: { record, drawing }, former: undefined }
+  const opened = { recordId: record.id, color, method, kind: method, drawing, wizard: stepsOf(record, drawing, before), saved: { record, drawing }, former: undefined }
   cell.lesions.setState(changeLesion(list, id, (lesion) =>
     ({ ...lesion, ...opened, interpolates: interpolatedWhenSaved(record, drawing, before.stack) ?? true })))
   return id
@@ -97,12 +100,14 @@ export function followSaved(cell: MeasuredCell): void {
     }
     const record = results.find((each) => each.id === saved.record.id)
     if (!record || savedElsewhere({ drawing, saved }, results)) continue
-    const isSame = record.createdAt === saved.record.createdAt
-    if (isSame && record.name === saved.record.name) continue
-    const stored = isSame ? saved.drawing : drawingOfSaved(record, stack)
+    if (record.createdAt === saved.record.createdAt) {
+      if (record.name !== saved.record.name) change(id, { saved: { ...saved, record } })
+      continue
+    }
+    const stored = drawingOfSaved(record, stack)
     if (!stored) continue
-    const now = isSame ? stored : { ...stored, follows: record.createdAt }
-    const counted = isSame ? undefined : interpolatedWhenSaved(record, now, stack)
-    change(id, { drawing: drawing === saved.drawing ? now : drawing, interpolates: counted ?? interpolates, saved: { record, drawing: now } })
+    const now = { ...stored, follows: record.createdAt }
+    const shown = drawing === saved.drawing && { drawing: now, wizard: stepsOf(record, now, measured) }
+    change(id, { interpolates: interpolatedWhenSaved(record, now, stack) ?? interpolates, saved: { record, drawing: now }, ...shown })
   }
 }

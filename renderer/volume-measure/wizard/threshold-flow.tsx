@@ -121,9 +121,7 @@ function useFigures(flow: Flow): Figures {
 function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures): Readonly<Partial<Record<AutoStep, string>>> {
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.auto' })
   const { indices } = useStack()
-  const grownBy = useLesions((list) => lesionOf(list, flow)?.drawing.grownBy)
-  // Undo may have brought back a lesion that had grown by other settings.
-  const { seed, range, bounds, grownSlices = slices } = (wizard.step === 5 && grownBy) || wizard
+  const { seed, range, bounds, grownSlices } = wizard
   const ends = (of: NonNullable<Wizard['range']>) => {
     const text = (value: number) => formatNumber(value, { decimals: decimalsWithin(bounds) })
     return { low: text(Math.min(of.low, of.high)), high: text(Math.max(of.low, of.high)) }

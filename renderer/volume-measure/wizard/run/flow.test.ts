@@ -5,7 +5,9 @@ import { activateLesion, activeLesion, NOTHING_DRAWN } from '../../../lesions/in
 import { redoDrawing, undoDrawing } from '../../../tools/index.ts'
 import { beginNewLesion } from '../../cards/new-lesion.ts'
 import { editLesion } from '../../measured/edit-lesion.ts'
-import { tellSet, wizardOf } from './flow.ts'
+import { tell, tellSet, wizardOf } from './flow.ts'
+import { grownInto } from './grown-drawing.ts'
+import { resetFlow } from './reset-flow.ts'
 
 vi.mock('../../../imaging/index.ts', async (load) => ({ ...(await load<object>()), cellView: () => ({ imageIds: () => ['image'] }) }))
 vi.stubGlobal('vexa', { volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }) } })
@@ -26,4 +28,29 @@ it('undo and redo go through the steps of two lesions in their order, whichever 
     return state()
   })
   expect(states).toEqual([['1', undefined], [undefined, undefined], ['1', undefined], ['1', '2']])
+})
+
+it('a lesion that undo brings back has the steps by which it has grown, also after a reset', () => {
+  const cell = measuredCell()
+  cell.tools.lend(true)
+  beginNewLesion(cell, 'auto')
+  const flow = { cell, lesionId: activeLesion(cell.lesions.getState()).id }
+  tell(flow, { type: 'seedPicked', seed: { image: '2', x: 0, y: 0, value: 0 }, range: { low: 10, high: 20, mean: 15, sd: 5 } })
+  const grow = () => {
+    tell(flow, { type: 'boxAccepted' })
+    tell(flow, { type: 'growBegun', total: 1 })
+    const { seed, range, bounds, box } = wizardOf(flow)
+    editLesion(cell, flow.lesionId, (drawing) => grownInto(drawing, new Map(), { seed, range, bounds, box }))
+    tell(flow, { type: 'grown', grownSlices: 1, cut: null, leftOut: [] })
+  }
+  grow()
+  tell(flow, { type: 'boundMoved', bound: 'high', to: 30 })
+  grow()
+  resetFlow(flow)
+  const steps = () => [wizardOf(flow).step, wizardOf(flow).range?.high, wizardOf(flow).busy]
+  const states = [undoDrawing, undoDrawing, undoDrawing, redoDrawing, redoDrawing, redoDrawing].map((go) => {
+    go()
+    return steps()
+  })
+  expect(states).toEqual([[5, 30, null], [5, 20, null], [4, 20, null], [5, 20, null], [5, 30, null], [1, undefined, null]])
 })

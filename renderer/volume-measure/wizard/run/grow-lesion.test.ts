@@ -22,7 +22,7 @@ vi.mock('../../../imaging/index.ts', async (load) => ({
 }))
 const edits: LesionDrawing[] = []
 vi.mock('../../measured/edit-lesion.ts', () => ({
-  editLesion: (_cell: unknown, _lesion: string, edit: () => LesionDrawing) => void edits.push(edit()),
+  editLesion: (_cell: unknown, _lesion: string, edit: (drawing: LesionDrawing) => LesionDrawing) => void edits.push(edit(BY_HAND)),
 }))
 
 const BY_HAND: LesionDrawing = {

@@ -11,7 +11,7 @@ import { measuredIn, unshowableIn } from '../../measured/measured-cell.ts'
 import { reportFailure } from '../../measured/report-failure.ts'
 import { imageOf } from '../../measured/stack.ts'
 import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../measured/lesion-limits.ts'
-import { lesionOf, reportStep, tell, wizardOf, type Flow } from './flow.ts'
+import { reportStep, tell, wizardOf, type Flow } from './flow.ts'
 import { growRoomOf } from './grow-room.ts'
 import { grownInto } from './grown-drawing.ts'
 
@@ -153,8 +153,7 @@ async function voxelsIn(flow: Flow, { request, uids, imageIds }: Plan, signal: A
 
 function finish(flow: Flow, { by, uids, first, total }: Plan, read: readonly number[], regions: readonly (Region | undefined)[]): void {
   const grown = new Map(read.flatMap((slice, index) => (regions[index] ? [[uids[slice]!, regions[index]] as const] : [])))
-  const lesion = lesionOf(flow.cell.lesions.getState(), flow)
-  if (lesion) editLesion(flow.cell, flow.lesionId, () => grownInto(lesion, grown, { ...by, grownSlices: grown.size }))
+  editLesion(flow.cell, flow.lesionId, (drawing) => grownInto(drawing, grown, { ...by, grownSlices: grown.size }))
   const end = first + uids.length
   const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
   const onSlices = read.filter((_, index) => regions[index])

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { regionOf, type Region } from '../../../../workers/lesions/region.ts'
-import { newWizard, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../../lesions/index.ts'
+import { lesion as savedLesion } from '../../../../tests/stores/make-lesion.ts'
+import { newWizard, NOTHING_DRAWN, type LesionDrawing } from '../../../lesions/index.ts'
+import { drawingOfSaved } from '../../results/saved-drawing.ts'
 import { grownInto, withoutGrown } from './grown-drawing.ts'
 
 const square = (x: number): Region => regionOf({ x, y: 0, width: 4, height: 4, resolution: 1, inside: new Uint8Array(16).fill(1) })!
@@ -9,7 +11,7 @@ const BY_HAND: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['1', squar
 const FIRST = new Map([['2', square(2)], ['3', square(0)]])
 const SECOND = new Map([['3', square(8)]])
 
-const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>, saved: Lesion['saved'] = null) => grownInto({ drawing, saved }, grown, newWizard(true))
+const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>) => grownInto(drawing, grown, newWizard(true))
 
 test('growing keeps outlines drawn by hand and replaces those that have grown before', () => {
   const first = grow(BY_HAND, FIRST)
@@ -20,7 +22,8 @@ test('growing keeps outlines drawn by hand and replaces those that have grown be
   expect(withoutGrown(BY_HAND)).toBe(BY_HAND)
 })
 
-test('a saved result that has grown is replaced too, or it could never become smaller', () => {
-  const saved = { record: { method: 'auto' }, drawing: BY_HAND } as Lesion['saved']
-  expect([...grow(BY_HAND, SECOND, saved).regions.keys()]).toEqual(['3'])
+test('a saved result that has grown is replaced and reset too, or it could never become smaller', () => {
+  const image = { uid: '1.2.3.4.5', rows: 50, columns: 50 }
+  const saved = drawingOfSaved({ ...savedLesion('a'), method: 'auto' }, { images: [image], indices: new Map([[image.uid, 0]]) })!
+  expect([saved, grow(saved, SECOND), withoutGrown(saved)].map(({ regions }) => [...regions.keys()])).toEqual([[image.uid], ['3'], []])
 })

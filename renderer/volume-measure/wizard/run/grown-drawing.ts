@@ -1,16 +1,11 @@
 /** Combines outlines that have grown with those drawn by hand. */
 import { union } from '../../../../workers/lesions/drawing/draw.ts'
 import type { Region } from '../../../../workers/lesions/region.ts'
-import type { Growth, ImageUid, Lesion, LesionDrawing } from '../../../lesions/index.ts'
+import type { Growth, ImageUid, LesionDrawing } from '../../../lesions/index.ts'
 
-const NOTHING: ReadonlyMap<ImageUid, Region> = new Map()
-
-/**
- * Adds the grown outlines to those drawn before the lesion first grew. A saved lesion of this method has none of these,
- * since all its outlines have grown.
- */
-export function grownInto({ drawing, saved }: Pick<Lesion, 'drawing' | 'saved'>, grown: ReadonlyMap<ImageUid, Region>, grownBy: Growth): LesionDrawing {
-  const kept = drawing.kept ?? (saved?.record.method === 'auto' ? NOTHING : drawing.regions)
+/** Adds the grown outlines to those drawn before the lesion first grew. */
+export function grownInto(drawing: LesionDrawing, grown: ReadonlyMap<ImageUid, Region>, grownBy: Growth): LesionDrawing {
+  const kept = drawing.kept ?? drawing.regions
   const regions = new Map(kept)
   for (const [uid, region] of grown) regions.set(uid, union([...(kept.has(uid) ? [kept.get(uid)!] : []), region])!)
   return { ...drawing, kept, regions, grownOn: new Set(grown.keys()), grownBy }
