@@ -20,7 +20,7 @@ function isSnapshot(value: unknown): boolean {
 }
 
 function areLabels(value: unknown): boolean {
-  return isPlainRecord(value) && typeof value.title === 'string' && Array.isArray(value.onImage) && value.onImage.every((line) => typeof line === 'string')
+  return isPlainRecord(value) && Array.isArray(value.onImage) && [value.title, value.phase ?? '', ...value.onImage].every((text) => typeof text === 'string')
 }
 
 function refuse(reason: string): SessionCheck {

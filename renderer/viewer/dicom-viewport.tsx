@@ -11,7 +11,7 @@ import { CellHeader } from './texts/cell-header.tsx'
 import { CellPlanes } from './controls/cell-planes.tsx'
 import { CellStrip } from './controls/cell-strip.tsx'
 import { CellTilt } from './controls/cell-tilt.tsx'
-import { CineBar } from './controls/cine-bar.tsx'
+import { CineBar, PlayButton } from './controls/cine-bar.tsx'
 import { passWheel } from './controls/pass-wheel.ts'
 import { CornerOverlays } from './texts/corner-overlays.tsx'
 import styles from './dicom-viewport.module.css'
@@ -133,7 +133,10 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
 
   return (
     <div className={styles.cell}>
-      <CellHeader cell={cell} saysAll={bearsTexts} keyImages={keyImages} rejections={warnings}>{whose}</CellHeader>
+      <CellHeader cell={cell} saysAll={bearsTexts} keyImages={keyImages} rejections={warnings}>
+        {whose}
+        {bearsTexts && hasSlices && <PlayButton cine={cell.cine} />}
+      </CellHeader>
       <div className={`dark ${styles.image}`} inert={isExporting}>
         <div
           ref={surface}

@@ -30,7 +30,7 @@ export type AdvancedViewerSession = {
   readonly instances: readonly InstanceRecord[]
   readonly stackSnapshot?: StackSnapshot
   /** Whose images these are: for the title of the window, and for the images, which bear no names unless the user wants that. */
-  readonly labels?: { readonly title: string; readonly onImage: readonly string[] }
+  readonly labels?: { readonly title: string; readonly phase?: string; readonly onImage: readonly string[] }
   /**
    * True for a message that completes the series on screen without the user's having asked for it. The advanced window
    * then stays where it is.

@@ -68,7 +68,7 @@ export function MprViewportGrid({ session, volume, onFailed }: VolumeViewProps) 
   return (
     <div ref={grid} id={MPR_GRID_ID} className={styles.grid} style={{ gridTemplate: shape }}>
       {PLANES.map((plane) => (
-        <MprViewport key={plane} plane={plane} cell={cells[plane]}>
+        <MprViewport key={plane} plane={plane} phase={session.labels?.phase} cell={cells[plane]}>
           {volume.isGrowing && isReady && plane !== planeOfSlices(volume.grid) && <p className={styles.building}>{t('mpr.loadingVolume')}</p>}
         </MprViewport>
       ))}

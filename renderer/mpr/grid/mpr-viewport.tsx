@@ -22,8 +22,10 @@ function activate(plane: Plane): void {
   mprArrangement.setState({ active: plane })
 }
 
+type MprViewportProps = NameProps & { readonly cell: GridArea; readonly children?: ReactNode }
+
 /** One of the planes, in its cell of the grid. */
-export function MprViewport({ plane, cell, children }: { readonly plane: Plane; readonly cell: GridArea; readonly children?: ReactNode }) {
+export function MprViewport({ plane, phase, cell, children }: MprViewportProps) {
   const { t } = useTranslation('viewer')
   const { active, maximized } = useStore(mprArrangement)
   const followFrame = useCallback(
@@ -50,8 +52,8 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
         onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
       />
       {children}
-      <h2 className={styles.name} {...nameInPicture} data-on-image><Name plane={plane} /></h2>
-      <div aria-hidden className={styles.nameInPicture}><span style={STYLE_OF_NAME_PLACE} data-on-image><Name plane={plane} /></span></div>
+      <h2 className={styles.name} {...nameInPicture} data-on-image><Name plane={plane} phase={phase} /></h2>
+      <div aria-hidden className={styles.nameInPicture}><span style={STYLE_OF_NAME_PLACE} data-on-image><Name plane={plane} phase={phase} /></span></div>
       <Sides plane={plane} />
       <PatientLines />
       <DrawingTextPrompt viewportId={MPR_VIEWPORT_IDS[plane]} isActive={active === plane} />
@@ -59,13 +61,20 @@ export function MprViewport({ plane, cell, children }: { readonly plane: Plane; 
   )
 }
 
+type NameProps = {
+  readonly plane: Plane
+  /** Tells the pictures apart that are saved of one heart at several times. */
+  readonly phase: string | undefined
+}
+
 /** A thick slice shows other values than a thin one, so the name says what it is. */
-function Name({ plane }: { readonly plane: Plane }) {
+function Name({ plane, phase }: NameProps) {
   const { t } = useTranslation('viewer')
   const { enabled, mode, thicknessMm } = useStore(mprControls, ({ slab }) => slab)
   return (
     <>
       {t(`mpr.planes.${plane}`)}
+      {phase && <><br />{phase}</>}
       {enabled && <><br />{t(`mpr.slab.name.${mode}`, { mm: thicknessMm })}</>}
     </>
   )

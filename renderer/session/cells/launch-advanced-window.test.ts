@@ -103,6 +103,14 @@ it('says whose images the window shows, and names the patient for as long as the
   expect(sent.mock.calls).toMatchObject([unnamed, named, unnamed].map((labels) => [{ seriesInstanceUID: '1', labels }]))
 })
 
+it('says which phase of a heart the window shows', async () => {
+  const slice = (n: number) => image('heart', n, { imageOrientationPatient: [1, 0, 0, 0, 1, 0], imagePositionPatient: [0, 0, n % 5], temporalPositionIdentifier: n < 5 ? 1 : 2 })
+  scanSession.setState({ index: buildDicomIndex(Array.from({ length: 10 }, (_, n) => slice(n))) })
+  await launch('mpr', 'heart:phase:2')
+  await reply({ ok: true })
+  expect(advancedWindow.getState().session?.labels?.phase).toBe('Phase 2 / 2')
+})
+
 it('goes from one window to another: the notice of the old one neither wakes the cells nor takes the new files', async () => {
   await launch('mpr', '1')
   await reply({ ok: true })

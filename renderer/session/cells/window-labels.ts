@@ -4,15 +4,20 @@ import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { isolated } from '../../ui/index.ts'
 import { buildViewportOverlayLines, displaySeriesLabel, patientTextsOf, studyDateAmong, type ListedSeries } from '../../viewer/index.ts'
 
+/** Tells the phase from the others of its series. */
+function phaseText(listed: ListedSeries, t: TFunction<'viewer'>): string | undefined {
+  const { phase } = patientTextsOf(listed)
+  return phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount })
+}
+
 /** Tells a series from others that are open. */
 export function seriesTitle(listed: ListedSeries, showsPatient: boolean, t: TFunction<'viewer'>): string {
   const { patient, study, series } = listed
-  const { phase } = patientTextsOf(listed)
   const parts = [
     showsPatient && (formatPersonName(patient.patientName) || patient.patientId),
     studyDateAmong(patient, study, series),
     displaySeriesLabel(series, series.modality),
-    phase && t('phase.label', { n: phase.phaseIndex, total: phase.phaseCount }),
+    phaseText(listed, t),
   ]
   return parts.filter((part) => typeof part === 'string' && part !== '').map((part) => isolated(part as string)).join(' · ')
 }
@@ -25,6 +30,7 @@ export function windowLabels(listed: ListedSeries, showsPatient: boolean, t: TFu
   const lines = buildViewportOverlayLines({ ...patientTextsOf(listed), sliceIndex: 1, sliceTotal: 1 }, { anonymize: false, includePatientOnImage: showsPatient }, t)
   return {
     title: seriesTitle(listed, showsPatient, t),
+    phase: phaseText(listed, t),
     // The first line names patient and series already.
     onImage: [...lines.banner, ...lines.patient.filter((line) => !lines.banner.some((first) => first.includes(line)))],
   }

@@ -24,3 +24,8 @@ it('plays a film that was copied in part from its last image on anew, and not in
   const frames = [...file('US', 2), ...file('US', 4), ...file('US', 2)].map((frame, at) => ({ ...frame, imageId: String(at) }))
   expect(slicesPlayedWith(4, { frames, broken: new Set(['4', '5']) })).toEqual([3, 4])
 })
+
+it('goes on from a still image to the next film, and from the last one to the first', () => {
+  const frames = [...file('US'), ...file('US', 2), ...file('US')].map((frame, at) => ({ ...frame, imageId: String(at) }))
+  expect([1, 2, 4].map((slice) => slicesPlayedWith(slice, { frames, broken: new Set() }))).toEqual([[2, 3], [2, 3], [2, 3]])
+})

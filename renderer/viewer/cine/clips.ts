@@ -1,4 +1,4 @@
-/** Finds what cine plays. If the image on screen belongs to a film, it is that film, and otherwise all slices around the image. */
+/** Finds what cine plays: the film on screen, or the next one after a still image beside films, or else all slices. */
 import { sharesFile } from '#shared/images/instance-predicates.ts'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { takesSlices } from '#shared/geometry/slices/slice-groups.ts'
@@ -37,6 +37,7 @@ export const clipsOf = remember((frames: readonly Pick<StackFrame, 'instance'>[]
  * copied in part begins anew after its last image.
  */
 export function slicesPlayedWith(slice: number, { frames, broken }: Pick<SeriesLoad, 'frames' | 'broken'>): readonly number[] {
-  const { first, total } = clipsOf(frames)[slice - 1] ?? { first: 0, total: 0 }
+  const clips = clipsOf(frames)
+  const { first, total } = [...clips.slice(slice - 1), ...clips].find((clip) => isFilm(frames[clip.first]!.instance)) ?? { first: 0, total: frames.length }
   return Array.from({ length: total }, (_, at) => first + at + 1).filter((each) => !broken.has(frames[each - 1]!.imageId))
 }

@@ -28,7 +28,7 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
   // Headers that arrive later may reverse the direction of the buttons. While the pointer is on the bar, it must stay.
   const [heldDelta, holdDelta] = useState<SliceDelta>()
   const upDelta = isRebuilt ? -1 : heldDelta ?? upArrowSliceDelta(images[0]?.imagePositionPatient, images.at(-1)?.imagePositionPatient)
-  const { fps, loop, playing, failed } = useStore(cine.state)
+  const { fps, loop, failed } = useStore(cine.state)
   const loading = useLongWait(useStore(cell.loader.state, ({ phase }) => phase === 'loading'))
   const panActive = useStore(tools.activeTool) === 'pan'
   const windowActive = useStore(tools.activeTool) === 'windowLevel'
@@ -52,14 +52,7 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
     >
       {loading && <Spinner label={t('viewport.loadingSeries')} />}
       <StepButton cell={cell} enabled={enabled} delta={upDelta} icon={<ChevronUp />} />
-      <IconButton
-        label={playing ? t('cine.pause') : t('cine.play')}
-        shortcut={pressLabel(KEYS.cell.cine.presses[0], t)}
-        pressed={playing}
-        disabled={disabled}
-        icon={playing ? <Pause /> : <Play />}
-        onClick={cine.toggle}
-      />
+      <PlayButton cine={cine} disabled={disabled} />
       <StepButton cell={cell} enabled={enabled} delta={upDelta === 1 ? -1 : 1} icon={<ChevronDown />} />
 
       <span className={styles.rate}>
@@ -116,6 +109,22 @@ export function CineBar({ cell }: { readonly cell: Cell }) {
         </span>
       )}
     </div>
+  )
+}
+
+/** Also stands above ultrasound, where the bar shows only while the pointer is near. */
+export function PlayButton({ cine: { state, toggle }, disabled }: Pick<Cell, 'cine'> & { readonly disabled?: boolean }) {
+  const { t } = useTranslation('viewer')
+  const playing = useStore(state, (now) => now.playing)
+  return (
+    <IconButton
+      label={playing ? t('cine.pause') : t('cine.play')}
+      shortcut={pressLabel(KEYS.cell.cine.presses[0], t)}
+      pressed={playing}
+      disabled={disabled}
+      icon={playing ? <Pause /> : <Play />}
+      onClick={toggle}
+    />
   )
 }
 

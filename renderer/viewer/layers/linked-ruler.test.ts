@@ -38,7 +38,9 @@ const film = (count: number, more: Partial<Slices> = {}) => slices({ count, gap:
 /** Axial images that are tilted towards the back by this angle. */
 const tilted = (degrees: number, more: Slices) => slices({ below: turned(Y, X, (degrees * Math.PI) / 180), ...more })
 const sagittal = { right: Y, below: [0, 0, -1] as const }
-
+/** Pictures from all around the patient. */
+const around = (count: number, more: Partial<Slices> = {}) => Array.from({ length: count }, (_, at): StackFrame =>
+  ({ ...slices({ count: 1, ...sagittal, right: turned(X, [0, 0, 1], (2 * Math.PI * at) / count), ...more })[0]!, imageId: `${at + 1}` }))
 
 function planeOf(frames: readonly StackFrame[], slice: number): PlacedPlane | undefined {
   const { instance } = frames[slice - 1]!
@@ -113,6 +115,7 @@ it.each<[name: string, leading: StackFrame[], peer: StackFrame[], start: number,
   ['a film from the side at the same moment', film(25), film(25, sagittal), 1, [1, 9, 25, 1], [9, 25, 1]],
   ['a film of another date at the same moment', film(25), film(25, { space: 'b' }), 1, [1, 9], [9]],
   ['a film of more images at the same share of the beat', film(20), film(30), 1, [1, 11], [16]],
+  ['pictures from all around the patient from the same side', around(20), around(30, { space: 'b' }), 1, [1, 6, 11, 20], [9, 16, 30]],
   ['a still stack to the place of a film', film(25, { first: [0, 0, 20] }), stack, 1, [1, 2, 3], [5, 5]],
   ['a film past a slice that was taken twice', [...stack.slice(0, 3), stack[2]!, ...stack.slice(3)], film(25), 9, [2, 3, 4, 5], [9, 9, 9]],
 ])('leads %s', (_, leading, peer, start, path, shown) => {

@@ -36,12 +36,19 @@ const placed = remember((frames: readonly StackFrame[]): ReadonlyMap<ImageId, Pl
   return found
 })
 
+/** All images, if they show the patient from the front, from the side and from behind. He turns before the viewer, and that is a film, too. */
+const turnIn = remember((frames: readonly StackFrame[]): readonly ImageId[] | undefined => {
+  const all = [...placed(frames).values()]
+  const turns = all.map(({ normal }) => dot(normal, all[0]!.normal))
+  return turns.some((turn) => Math.abs(turn) < 0.5) && turns.some((turn) => turn < -0.9) ? all.map(({ imageId }) => imageId) : undefined
+})
+
 /** The images that show one place are a film from this number on. Two are rather a slice that was taken again. */
 const SHORTEST_FILM = 3
 
 /** How far the film has come that this image belongs to, as a share of it. Undefined if its place is not shown by a film. */
 export function momentOf(frames: readonly StackFrame[], shown: ImageId | undefined): number | undefined {
-  const { film = [] } = placed(frames).get(shown ?? '') ?? {}
+  const film = turnIn(frames) ?? placed(frames).get(shown ?? '')?.film ?? []
   return film.length < SHORTEST_FILM ? undefined : film.indexOf(shown!) / film.length
 }
 
@@ -67,7 +74,8 @@ function nearest(frames: readonly StackFrame[], { point, space, normal, moment }
     least = distance
     found = frame
   }
-  const film = found?.film.filter((imageId) => !lost.has(imageId)) ?? []
+  if (!found) return undefined
+  const film = ((moment !== undefined && turnIn(frames)) || found.film).filter((imageId) => !lost.has(imageId))
   const rank = moment === undefined ? placed(frames).get(shown)?.film.indexOf(shown) : Math.round(moment * film.length)
   return film[Math.min(rank ?? 0, film.length - 1)]
 }

@@ -65,6 +65,7 @@ export function LinkButtons() {
             label={t(`layout.${link.texts}Label`)}
             hint={hintOf(link)}
             icon={<Icon />}
+            className={link.name === 'linkedScroll' && isScrollResting(views) ? styles.resting : undefined}
             pressed={views[link.name]}
             disabled={!views[link.name] && (!relations.includes(link.needs) || isHeldBack(link.name))}
             // The second press of a double click would switch back.
