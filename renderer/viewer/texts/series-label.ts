@@ -10,7 +10,7 @@ import { isMr } from '#shared/images/modality.ts'
  */
 const NAMES: readonly (readonly [label: string, pattern: RegExp, where?: 'everywhere'])[] = [
   ['FLAIR', /\bflair\b/i],
-  ['SWI', /\b(swi|swan|venbold|suscept\w*)\b/i],
+  ['SWI', /\b(swi(3d)?|swan|venbold|suscept\w*)\b/i],
   ['ADC', /\badc\b|apparent diff/i],
   ['DWI', /\b(dwi|diff|diffusion)\b/i],
   ['TOF', /\btof\b/i],
@@ -19,20 +19,21 @@ const NAMES: readonly (readonly [label: string, pattern: RegExp, where?: 'everyw
   ['Localizer', /\bsurvey\b/i],
   ['PD', /\bpd\b|proton density/i],
   ['T1', /\b(t1|mprage|spgr|bravo)\b/i],
-  ['T2', /\bt2\b(?! ?(\*|star\b))/i],
+  // Neither a FLAIR, which may be called "dark fluid", nor a STIR nor a gradient echo looks like a T2.
+  ['T2', /^(?!.*\b(dark fl\w*|da fl|tirm|stir|gre|ffe|merge|medic|(fl|me)[23]d|ha?em\w*)\b).*\bt2\b(?! ?(\*|star\b))/i],
 ]
 
 /**
  * In "mIP" the small letter stands for the minimum, "C+T", "+ C SPINE", "C7-T1" and "T1-L5" are parts of the spine, and a T1
- * FLAIR shows other things than a FLAIR.
+ * FLAIR shows other things than a FLAIR. An infarct is dark in an ADC map, but bright in an exponential one.
  */
-const MISLEADING = [/\bmIP\b/, /\b[cdlt] \+ ([cdlt]|th|(dor|lom|lum|thor|tor)\w*)\b|\+ c spine\b|\b[ct]\d+ [tls]?\d\d?\b(?! min\b| mm\b)/i, /\bt1\b.*\bflair\b|\bflair\b.*\bt1\b/i]
+const MISLEADING = [/\bmIP\b/, /\bexponential\b/i, /\b[cdlt] \+ ([cdlt]|th|(dor|lom|lum|thor|tor)\w*)\b|\+ c spine\b|\b[ct]\d+ [tls]?\d\d?\b(?! min\b| mm\b)/i, /\bt1w?\b.*\bflair\b|\bflair\b.*\bt1w?\b/i]
 
 const GIVEN_WITH_CONTRAST = new Set(['T1', 'T2', 'FLAIR', 'PD', 'TOF'])
-const WITHOUT_CONTRAST = /\b(non?|without|w o|pre|ohne)\b|s[ıi]z\b|[öo]nces/i
-const WITH_CONTRAST = /\+ c\b|\bc \+|\b(ce|gad|gado|gadolinium|gd)\b|\bpost ?con|\b(enhanc|kontrast)/i
-/** "Post" may also mean after an operation. */
-const UNCLEAR = /\b(post|contrast)\b/i
+const WITHOUT_CONTRAST = /\b(non?|without|w o|pre|ohne|vor)\b|s[ıi]z\b|[öo]nces/i
+const WITH_CONTRAST = /\+ c\b|\bc \+|\b(ce|gad|gado|gadolinium|gd)\b|\bpost ?[ck]on|\b(enhanc|kontrast)/i
+/** "Post" may also mean after an operation, and "KM" stands for a contrast agent that may not have been given yet. */
+const UNCLEAR = /\b(post|contrast|km)\b/i
 
 function shortSeriesLabel(description: string, modality: string | undefined): string | undefined {
   const words = description.replaceAll('+', ' + ').replace(/[\s_/-]+/g, ' ')
