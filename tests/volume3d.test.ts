@@ -1,4 +1,5 @@
 /** The 3-D window: it shows a series from all sides, cuts parts away and brings them back, and keeps drawings where they belong. */
+import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
@@ -56,17 +57,19 @@ afterEach(async () => {
   await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click().catch(() => {})])
 })
 
-/** How much of the picture's left and right half is lit, in percent. Waits until the picture has its full resolution. */
-async function lit(): Promise<readonly [left: number, right: number]> {
-  await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
-  return view.evaluate(() => {
-    const canvas = document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!
-    const { width, height } = canvas
-    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+/** How much of the picture's left and right half is lit, in percent. Waits until the picture has its full resolution, or takes one that was saved. */
+async function lit(png?: Buffer): Promise<readonly [left: number, right: number]> {
+  if (!png) await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
+  return view.evaluate(async (saved) => {
+    const image = saved ? await createImageBitmap(new Blob([Uint8Array.from(atob(saved), (char) => char.charCodeAt(0))])) : document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!
+    const { width, height } = image
+    const context = new OffscreenCanvas(width, height).getContext('2d')!
+    context.drawImage(image, 0, 0)
+    const { data } = context.getImageData(0, 0, width, height)
     const halves: [number, number] = [0, 0]
     for (let at = 0; at < width * height; at++) if (data[at * 4]! > 40) halves[at % width < width / 2 ? 0 : 1]!++
     return halves.map((count) => Math.round((count / width / height) * 1000) / 10) as [number, number]
-  })
+  }, png?.toString('base64'))
 }
 
 async function drag(...places: readonly (readonly [x: number, y: number])[]): Promise<void> {
@@ -410,6 +413,21 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
   await view.getByRole('progressbar', { name: 'Exporting…' }).waitFor()
   await view.keyboard.press('Escape')
   await view.getByRole('progressbar', { name: 'Exporting…' }).waitFor({ state: 'detached' })
+
+  // The picture shows what was on screen when it was asked for, even by a hand that was still turning, and not the side seen since.
+  const file = path.join(program.userData, 'front.png')
+  await program.answerDialog(file)
+  await view.mouse.move(500, 400)
+  await view.mouse.down()
+  await view.mouse.move(504, 400)
+  await button('Save 3D image (PNG)').press('Enter')
+  await view.getByRole('progressbar', { name: 'Exporting…' }).waitFor()
+  await view.mouse.up()
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Left' }).click()
+  const saved = await lit(await eventually('the picture', () => readFile(file).catch(() => undefined)))
+  const fromSide = await lit()
+  expect(fromSide[0] + fromSide[1]).toBeLessThan((saved[0] + saved[1]) * 0.6)
 
   await view.setViewportSize({ width: 900, height: 600 })
   await program.answerDialog(path.join(program.userData, 'no such folder', 'picture.png'))

@@ -20,11 +20,11 @@ export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; re
 /** How much of the finest picture is drawn, and while somebody waits for it, what ends the wait. */
 export const refining = createStore<{ readonly share: number; readonly giveUp: (() => void) | null }>(() => ({ share: 0, giveUp: null }))
 
-/**
- * Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. Answers false if the user
- * did not want to wait for it.
- */
-export function finestPicture(): Promise<boolean> {
+/** Whether the picture is to stay as it is, whatever becomes of the scene meanwhile. */
+let isHeld = false
+
+/** Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. Answers false if the user did not want to wait for it. */
+function finestPicture(): Promise<boolean> {
   return new Promise((resolve) => {
     const isSettled = () => pictureOnScreen.getState().isFinal || !sceneNow()?.size.width
     if (isSettled()) return resolve(true)
@@ -36,6 +36,23 @@ export function finestPicture(): Promise<boolean> {
     const unfollow = pictureOnScreen.subscribe(() => isSettled() && end(true))
     refining.setState({ giveUp: () => end(false) })
   })
+}
+
+/**
+ * Calls `take` when the picture on screen is as fine as it gets. The user may turn the volume meanwhile, but the picture shows what he saw
+ * when he asked for it. Answers undefined if he did not want to wait.
+ */
+export async function withFinestPicture<Taken>(take: () => Promise<Taken>): Promise<Taken | undefined> {
+  // While a hand still turns the volume, its picture would never get fine.
+  changeScene({ isMoving: false })
+  isHeld = true
+  try {
+    return (await finestPicture()) ? await take() : undefined
+  } finally {
+    isHeld = false
+    // Whatever has changed meanwhile is drawn now.
+    volumeScene.setState({})
+  }
 }
 
 type Shown = Omit<VolumeKind, 'grid'> & {
@@ -64,7 +81,7 @@ export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFai
   let sentCuts: VolumeScene['cuts'] = []
   const draw = () => {
     const scene = sceneNow()
-    if (!scene || !isReady) return
+    if (!scene || !isReady || (isHeld && sent)) return
     if (scene.cuts !== sentCuts) {
       sentCuts = scene.cuts
       pictureOnScreen.setState({ isFinal: false })

@@ -1,20 +1,19 @@
 /** Saves and copies pictures of the volume. */
 import { copyPicture, pictureOfViews, savePicture } from '../../volume-window/index.ts'
-import { finestPicture } from '../scene/show-volume.ts'
+import { withFinestPicture } from '../scene/show-volume.ts'
 import { findHiddenArrows, hiddenArrows } from '../view/hidden-arrows.ts'
 import { VOLUME_VIEW_ID } from '../view/volume-picture.tsx'
 
 /** The user hears when faint arrows were left out of the picture, or he would miss them later. */
 type Outcome = 'saved' | 'savedWithoutFaint' | 'saveFailed' | 'canceled'
 
-/** Waits until the picture is as fine as it gets. Answers undefined if the user gives up. */
-async function captureVolume3dSnapshot(): Promise<HTMLCanvasElement | undefined> {
-  if (!(await finestPicture())) return undefined
-  await findHiddenArrows()
-  const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)
-  if (!picture) throw new Error('There is nothing to be seen')
-  return picture
-}
+const captureVolume3dSnapshot = (): Promise<HTMLCanvasElement | undefined> =>
+  withFinestPicture(async () => {
+    await findHiddenArrows()
+    const picture = await pictureOfViews(document.getElementById(VOLUME_VIEW_ID)!)
+    if (!picture) throw new Error('There is nothing to be seen')
+    return picture
+  })
 
 const attempt = async (work: (picture: HTMLCanvasElement) => Promise<Outcome>): Promise<Outcome> => {
   try {
