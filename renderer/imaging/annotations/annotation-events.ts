@@ -196,13 +196,12 @@ function noteRest(): void {
 
 /** The toolkit's tools tell when the user moves or reshapes a drawing, for a history of their own that nobody needs here. */
 function followHands(): void {
-  Object.assign(AnnotationTool.prototype, {
-    createMemo(_element: HTMLDivElement, annotation: Annotation) {
-      held = annotation
-      if (finished.has(annotation) && annotation !== stillDrawn) tellLetGo ??= holdAnnotation(annotation)
-    },
-    doneEditMemo: noteRest,
-  })
+  const tools = AnnotationTool.prototype
+  tools['createMemo'] = (_element: HTMLDivElement, annotation: Annotation) => {
+    held = annotation
+    if (finished.has(annotation) && annotation !== stillDrawn) tellLetGo ??= holdAnnotation(annotation)
+  }
+  tools.doneEditMemo = noteRest
 }
 
 /** Tells the listener of each change to a drawing, for as long as the page lives. */

@@ -66,6 +66,6 @@ export function decodedImage(imageId: ImageId, { frame, layout, mapping, header 
       return windowOf(image).windowWidth
     },
     voiLUTFunction: greyCurveOf(header) === 'sigmoid' ? CoreEnums.VOILUTFunctionType.SAMPLED_SIGMOID : undefined,
-  } as unknown as Types.IImage & StoredPixelValues
+  } as Types.IImage & StoredPixelValues
   return image
 }

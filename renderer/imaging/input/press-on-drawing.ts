@@ -6,21 +6,17 @@ import { isByFinger, reachOf } from './drawing-at.ts'
 
 type Press = Types.EventTypes.MouseDownEventType
 
-/** What a click on an older drawing does with the tools that draw everywhere. */
-const CLICKS: Readonly<Record<string, 'selects' | 'draws'>> = {
-  Length: 'selects', Bidirectional: 'selects', RectangleROI: 'selects', EllipticalROI: 'selects', WindowLevelRegion: 'selects',
-  ArrowAnnotate: 'selects', PlanarFreehandROI: 'selects',
-  Angle: 'draws', CobbAngle: 'draws', Probe: 'draws',
-}
+/** These draw by clicks. With all others a click on an older drawing selects that one. */
+const DRAWS_BY_CLICKS: ReadonlySet<string> = new Set(['Angle', 'CobbAngle', 'Probe', 'Label'])
 
 /** These take hold of their own drawings anywhere: an arrow is moved by its shaft, and an outline is corrected by drawing over it. */
 const HOLDS_LINES: ReadonlySet<string> = new Set(['ArrowAnnotate', 'PlanarFreehandROI'])
 
-/** Such a tool changes only what it has drawn itself, most of them by the ends. */
-const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() in CLICKS
+/** Such a tool changes only what it has drawn itself, most of them by the ends. The label tool takes hold of all drawings, as in the toolkit. */
+const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() !== 'Label'
 
 /** Whether a click on an older drawing selects that one, instead of beginning such a drawing. */
-export const doesClickSelect = ({ metadata }: Annotation): boolean => CLICKS[metadata?.toolName ?? ''] === 'selects'
+export const doesClickSelect = ({ metadata }: Annotation): boolean => !DRAWS_BY_CLICKS.has(metadata?.toolName ?? '')
 
 /** Whether the ends of what this tool has drawn can be pulled now. They have a ring then. */
 export function areEndsLoose(tool: AnnotationTool): boolean {
@@ -45,7 +41,7 @@ function isForNewDrawing(tool: object, press: Press): boolean {
   // The toolkit tells of a click when the button has been released, but of a finger as soon as it comes down.
   if (isByFinger(press) || isPressedOn(press.detail.element)) return !isOnOwn(tool, press)
   // A second value of the same point would only hide the first.
-  return CLICKS[tool.getToolName()] === 'draws' && !(tool.getToolName() === 'Probe' && isOnOwn(tool, press))
+  return DRAWS_BY_CLICKS.has(tool.getToolName()) && !(tool.getToolName() === 'Probe' && isOnOwn(tool, press))
 }
 
 /** Answers whether the press begins a new drawing, whatever it meets. */

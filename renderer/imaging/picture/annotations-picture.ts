@@ -6,7 +6,7 @@ import { annotationsOfViewport } from '../annotations/annotations.ts'
 import { textsOf, type InPicture } from '../texts/text-pass.ts'
 import { SCALE_LABEL_PX } from '../tools/scale-overlay-tool.ts'
 
-type Tool = { renderAnnotation?(element: unknown, drawing: Types.SVGDrawingHelper): unknown; getStyle?: AnnotationDisplayTool['getStyle'] }
+type Tool = Partial<AnnotationDisplayTool>
 
 /** Has the tool draw as if no drawing were selected or under the pointer. */
 function drawAtRest(tool: Tool, draw: () => void): void {

@@ -3,12 +3,8 @@
  * so while a film plays it is ahead of its canvas for a good part of the time.
  */
 import type { Types } from '@cornerstonejs/core'
-import { toolkitStackOf } from '../stack/loaded-slices.ts'
 import { getEnabledViewport, getStackViewport } from '../stack/viewports.ts'
 import { pictureOnCanvas, type ImagePicture } from './image-picture.ts'
-
-/** Members that the toolkit does not publish. */
-type SlicedViewport = Types.IViewport & { getSliceIndex(): number; setCameraNoEvent(camera: Types.ICamera): void }
 
 /**
  * Calls `take` and answers what that answers. If the viewport has gone on since it drew, it stands at the drawn slice during the call,
@@ -18,22 +14,21 @@ export type DrawnSlice = <Taken>(take: (onCanvas?: ImagePicture) => Taken) => Ta
 
 /** Call when the viewport has drawn. */
 export function noteDrawnSlice(viewportId: string): DrawnSlice {
-  const viewport = getEnabledViewport(viewportId) as SlicedViewport
-  const stackViewport = getStackViewport(viewportId)
-  const stack = stackViewport && toolkitStackOf(stackViewport)
+  const viewport = getEnabledViewport(viewportId)!
+  const stack = getStackViewport(viewportId)
   const place = () => {
     const { position, focalPoint } = viewport.getCamera()
     return { index: viewport.getSliceIndex(), camera: { position, focalPoint } as Types.ICamera }
   }
   const goTo = ({ index, camera }: ReturnType<typeof place>) => {
-    if (stack) stack.currentImageIdIndex = index
-    viewport.setCameraNoEvent(camera)
+    if (stack) stack['currentImageIdIndex'] = index
+    viewport['setCameraNoEvent'](camera)
   }
   const drawn = place()
-  const imageId = stack?.imageIds[drawn.index]
+  const imageId = stack?.getImageIds()[drawn.index]
   return (take) => {
     // A scan may have put further images before this one.
-    const index = stack ? stack.imageIds.indexOf(imageId ?? '') : drawn.index
+    const index = stack ? stack.getImageIds().indexOf(imageId ?? '') : drawn.index
     const now = place()
     if (getEnabledViewport(viewportId) !== viewport || index < 0 || index === now.index) return take()
     goTo({ ...drawn, index })

@@ -2,7 +2,7 @@
  * Draws the image of a viewport once more for a picture of any size, with the window, camera and colours that it has on
  * screen. What is on screen stays untouched. No animation frame is needed, since hidden windows get none.
  */
-import { getEnabledElementByViewportId, type RenderingEngine } from '@cornerstonejs/core'
+import { getEnabledElementByViewportId, type Types } from '@cornerstonejs/core'
 import { distanceInView } from '#shared/geometry/view-place.ts'
 import { cellView } from '../stack/cell-view.ts'
 
@@ -19,25 +19,9 @@ export type ImagePicture = {
   readonly fromViewport: DOMMatrix
 }
 
-/** The parts of vtk.js that are used here. */
-type Renderer = { setDraw(draws: boolean): void; getViewport(): number[]; setViewport(...edges: number[]): void }
-type Camera = {
-  getParallelScale(): number
-  setParallelScale(scale: number): void
-  setWindowCenter(x: number, y: number): void
-}
-type GraphicsWindow = {
-  getSize(): [number, number]
-  setSize(width: number, height: number): void
-  get3DContext(): WebGL2RenderingContext
-}
 /** The toolkit draws all viewports of an engine in one hidden window, each in its lower left corner. */
-type SharedWindow = {
-  getRenderer(viewportId: string): Renderer | undefined
-  getRenderers(): readonly { readonly renderer: Renderer }[]
-  getRenderWindow(): { render(): void }
-  getOpenGLRenderWindow(): GraphicsWindow
-}
+type SharedWindow = Types.VtkOffscreenMultiRenderWindow
+type Renderer = ReturnType<SharedWindow['getRenderer']>
 
 const pixelRatio = () => window.devicePixelRatio || 1
 
@@ -88,11 +72,11 @@ function lowerLeft(context: WebGL2RenderingContext, width: number, height: numbe
 /** Answers undefined when the graphics context is lost, or has no room for so large a picture. */
 function drawAt(width: number, height: number, window: SharedWindow, renderer: Renderer): ImageData | undefined {
   const graphics = window.getOpenGLRenderWindow()
-  const context = graphics.get3DContext()
+  const context: WebGL2RenderingContext = graphics.get3DContext()
   const [ownWidth, ownHeight] = graphics.getSize()
   const [fullWidth, fullHeight] = [Math.max(width, ownWidth), Math.max(height, ownHeight)]
   const isEnlarged = fullWidth > ownWidth || fullHeight > ownHeight
-  const edges = [...renderer.getViewport()]
+  const edges = renderer.getViewport()
   try {
     if (isEnlarged) graphics.setSize(fullWidth, fullHeight)
     renderer.setViewport(0, 0, width / fullWidth, height / fullHeight)
@@ -126,7 +110,7 @@ export function pictureOnCanvas(shown: HTMLCanvasElement): ImagePicture {
 export function drawImage(viewportId: string, size: PictureSize): ImagePicture | undefined {
   const enabled = getEnabledElementByViewportId(viewportId)
   const own = sizeOnScreen(viewportId)
-  const window = own && ((enabled!.renderingEngine as RenderingEngine).getOffscreenMultiRenderWindow(viewportId) as unknown as SharedWindow)
+  const window = own && enabled!.renderingEngine.getOffscreenMultiRenderWindow(viewportId)
   const renderer = window?.getRenderer(viewportId)
   if (!renderer) return undefined
   const { width, height, scale } = size
@@ -139,7 +123,7 @@ export function drawImage(viewportId: string, size: PictureSize): ImagePicture |
   canvas.width = width
   canvas.height = height
   const context = canvas.getContext('2d', { willReadFrequently: true })!
-  const camera = (enabled!.viewport as unknown as { getVtkActiveCamera(): Camera }).getVtkActiveCamera()
+  const camera = enabled!.viewport['getVtkActiveCamera']()
   const parallelScale = camera.getParallelScale()
   const mostRows = Math.max(1, Math.floor(MOST_PIXELS / width))
   try {

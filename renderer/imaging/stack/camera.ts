@@ -28,20 +28,7 @@ export const WHOLE_IMAGE: Pick<Framing, 'zoom' | 'centre'> = { zoom: 1, centre: 
 
 export type ToolkitViewport = StackViewport | VolumeViewport
 
-/** Members that the toolkit does not publish. */
-type HiddenCamera = {
-  readonly initialCamera: { readonly focalPoint: Vector3 }
-  getWorldSizeInView(): { widthWorld: number; heightWorld: number }
-  getFitParallelScale(size: { widthWorld: number; heightWorld: number }, aspectRatio: readonly [number, number]): number
-  setRotation(degrees: number): void
-}
-
-const hidden = (viewport: ToolkitViewport) => viewport as unknown as HiddenCamera
-
-function fittingScale(viewport: ToolkitViewport): number {
-  const camera = hidden(viewport)
-  return camera.getFitParallelScale(camera.getWorldSizeInView(), [1, 1])
-}
+const fittingScale = (viewport: ToolkitViewport): number => viewport['getFitParallelScale'](viewport['getWorldSizeInView'](), [1, 1])
 
 /**
  * The directions along the rows and down the columns of what is shown. A rebuilt plane is never turned, so those of the
@@ -62,7 +49,7 @@ export function orientationOf(viewport: ToolkitViewport): Orientation {
 
 /** The framing's `centre` with which this point of the toolkit's space lies in the middle of the cell. */
 export function centreAt(viewport: ToolkitViewport, point: Vector3): Framing['centre'] {
-  const offset = minus(point, hidden(viewport).initialCamera.focalPoint)
+  const offset = minus(point, viewport['initialCamera'].focalPoint as Vector3)
   const [row, column] = axesOf(viewport)
   return [dot(offset, row), dot(offset, column)]
 }
@@ -84,7 +71,7 @@ export function frame(viewport: ToolkitViewport, { rotation, mirrored, zoom, cen
   } else {
     viewport.resetCameraForResize()
     if (mirrored) viewport.setCamera({ flipHorizontal: true })
-    if (rotation) hidden(viewport).setRotation(rotation)
+    if (rotation) viewport['setRotation'](rotation)
   }
   const [row, column] = axesOf(viewport)
   const { focalPoint, position } = viewport.getCamera() as { focalPoint: Vector3; position: Vector3 }

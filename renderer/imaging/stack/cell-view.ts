@@ -171,7 +171,7 @@ function viewOf(viewport: ToolkitViewport): StackView {
       if (range) {
         viewport.setProperties({ voiRange: { ...range } })
         // The toolkit ignores a range that is already on screen, and would go on with another range for each image.
-        Object.assign(viewport, { voiUpdatedWithSetProperties: true })
+        if (!(viewport instanceof BaseVolumeViewport)) viewport['voiUpdatedWithSetProperties'] = true
       }
       if (inverted !== undefined) {
         noteInvertedByUser(viewport, inverted)

@@ -74,7 +74,7 @@ function dress({ detail: { image, viewportId } }: Types.EventTypes.StackNewImage
   if (now.VOILUTFunction !== wanted) viewport.setProperties({ VOILUTFunction: wanted }, true)
   if (now.invert !== isInverted) viewport.setProperties({ invert: isInverted }, true)
 
-  const greys = (viewport as unknown as { getTransferFunction(): GreyFunction | undefined }).getTransferFunction()
+  const greys = viewport['getTransferFunction']() as GreyFunction | undefined
   const isTable = typeof curve === 'object'
   if (!greys || (!isTable && !curved.has(greys))) return
   const steps = isTable ? STEPS : 2

@@ -19,6 +19,9 @@ class Stack {
   isDisabled = false
   readonly shown: string[] = []
   getRotation = () => 0
+  getImageIds = () => this.imageIds
+  getCurrentImageIdIndex = () => this.currentImageIdIndex
+  getTargetImageIdIndex = () => this.targetImageIdIndex
   getCurrentImageId = () => this.imageIds[this.currentImageIdIndex]
   async setImageIdIndex(index: number) {
     this.currentImageIdIndex = this.targetImageIdIndex = index

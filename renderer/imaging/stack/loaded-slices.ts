@@ -6,16 +6,6 @@ import { fileIdOf, frameIndexOf, type ImageId } from '../headers/image-id.ts'
 import { isImageLoaded, loadImage } from '../files/image-loader.ts'
 import { frame, framingOf, orientationOf } from './camera.ts'
 
-/** Members that the toolkit does not publish. */
-type ToolkitStack = {
-  imageIds: ImageId[]
-  imageKeyToIndexMap: Map<string, number>
-  currentImageIdIndex: number
-  targetImageIdIndex: number
-}
-
-export const toolkitStackOf = (viewport: StackViewport): ToolkitStack => viewport as unknown as ToolkitStack
-
 /**
  * The slices of which one is to be shown, best first: the one asked for, those beyond it in the direction of the move, then
  * those on the way to it.
@@ -37,7 +27,6 @@ const REST_MS = 40
  * passed over. While moves overtake each other, what arrives is shown as long as nothing newer is on screen.
  */
 export function showSlicesOnceLoaded(viewport: StackViewport): void {
-  const stack = toolkitStackOf(viewport)
   const show = viewport.setImageIdIndex.bind(viewport)
   let lastMove = 0
   let shownMove = 0
@@ -60,32 +49,33 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   }
 
   async function moveTo(index: number, restMs = 0): Promise<ImageId> {
-    const from = stack.currentImageIdIndex
-    const aimed = stack.imageIds[index]
+    const from = viewport.getCurrentImageIdIndex()
+    const imageIds = viewport.getImageIds()
+    const aimed = imageIds[index]
     if (aimed === undefined) return viewport.getCurrentImageId()
     const move = ++lastMove
-    stack.targetImageIdIndex = index
+    viewport['targetImageIdIndex'] = index
     if (index === from) {
       // The user came back to this slice before the next image was there, so older moves must not leave it any more.
       shownMove = move
       return viewport.getCurrentImageId()
     }
-    const toTry = slicesToTry(from, index, stack.imageIds.length).map((slice) => stack.imageIds[slice]!)
+    const toTry = slicesToTry(from, index, imageIds.length).map((slice) => imageIds[slice]!)
     if (restMs > 0 && !isImageLoaded(aimed)) {
       await pause(restMs)
       if (move !== lastMove || viewport.isDisabled) return viewport.getCurrentImageId()
     }
     const imageId = await firstLoadable(toTry)
-    if (move === lastMove) stack.targetImageIdIndex = stack.currentImageIdIndex
+    if (move === lastMove) viewport['targetImageIdIndex'] = viewport.getCurrentImageIdIndex()
     // The images of the stack may have changed meanwhile, and with them the index of this one.
-    const slice = imageId === undefined ? -1 : stack.imageIds.indexOf(imageId)
+    const slice = imageId === undefined ? -1 : viewport.getImageIds().indexOf(imageId)
     if (move < shownMove || viewport.isDisabled || slice < 0) return viewport.getCurrentImageId()
     shownMove = move
-    const target = stack.targetImageIdIndex
+    const target = viewport.getTargetImageIdIndex()
     const turned = viewport.getRotation() ? framingOf(viewport) : undefined
     dropHalfDrawn(viewport.id)
     const shown = show(slice)
-    if (move < lastMove) stack.targetImageIdIndex = target
+    if (move < lastMove) viewport['targetImageIdIndex'] = target
     await shown
     // The toolkit forgets that a turned image of another shape fits differently. The image may have been turned as it arrived.
     if (turned) frame(viewport, { ...turned, ...orientationOf(viewport) })
@@ -95,7 +85,7 @@ export function showSlicesOnceLoaded(viewport: StackViewport): void {
   viewport.setImageIdIndex = (index) => moveTo(index)
   // The toolkit's own way keeps the wheel's wish where newer moves and arriving images know nothing of it, and would overrule them.
   viewport.scroll = (slices) => {
-    const last = stack.imageIds.length - 1
-    void moveTo(Math.max(0, Math.min(last, stack.targetImageIdIndex + slices)), REST_MS)
+    const last = viewport.getImageIds().length - 1
+    void moveTo(Math.max(0, Math.min(last, viewport.getTargetImageIdIndex() + slices)), REST_MS)
   }
 }

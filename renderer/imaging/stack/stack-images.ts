@@ -5,7 +5,6 @@
  */
 import { utilities } from '@cornerstonejs/core'
 import type { ImageId } from '../headers/image-id.ts'
-import { toolkitStackOf } from './loaded-slices.ts'
 import { getStackViewport } from './viewports.ts'
 
 /**
@@ -61,22 +60,21 @@ class IndexOnDemand extends Map<string, number> {
 /** The image on screen stays there. If it is no longer in the list, its nearest neighbour is shown instead. */
 export function replaceStackImages(viewportId: string, imageIds: readonly ImageId[]): void {
   const viewport = getStackViewport(viewportId)
-  if (!viewport || viewport.getImageIds().length === 0) return
-  const stack = toolkitStackOf(viewport)
-  const before = stack.imageIds
-  const shown = before[stack.currentImageIdIndex]
-  const current = indexAfterChange(before, imageIds, stack.currentImageIdIndex)
-  const target = indexAfterChange(before, imageIds, stack.targetImageIdIndex)
+  const before = viewport?.getImageIds() ?? []
+  if (!viewport || before.length === 0) return
+  const shown = viewport.getCurrentImageId()
+  const current = indexAfterChange(before, imageIds, viewport.getCurrentImageIdIndex())
+  const target = indexAfterChange(before, imageIds, viewport.getTargetImageIdIndex())
 
-  stack.imageIds = [...imageIds]
-  stack.imageKeyToIndexMap = new IndexOnDemand(imageIds)
-  stack.targetImageIdIndex = target
+  viewport['imageIds'] = [...imageIds]
+  viewport['imageKeyToIndexMap'] = new IndexOnDemand(imageIds)
+  viewport['targetImageIdIndex'] = target
   if (imageIds[current] === shown) {
-    stack.currentImageIdIndex = current
+    viewport['currentImageIdIndex'] = current
   } else if (imageIds.length > 0) {
     // The picture on screen has left the stack. The toolkit would do nothing if it were asked for the index that it believes
     // to show, so it is told that it shows none.
-    stack.currentImageIdIndex = -1
+    viewport['currentImageIdIndex'] = -1
     void viewport.setImageIdIndex(current)
   }
 }

@@ -87,8 +87,8 @@ type PlaneOfCamera = { readonly focalPoint: Vector3; readonly viewPlaneNormal: V
 function dropHalfDrawnBeforePlaneMoves(viewport: Types.IVolumeViewport): void {
   const place = viewport.setCamera.bind(viewport)
   viewport.setCamera = (camera, ...rest) => {
-    const before = viewport.getCamera() as unknown as PlaneOfCamera
-    const { focalPoint = before.focalPoint, viewPlaneNormal = before.viewPlaneNormal } = camera as unknown as Partial<PlaneOfCamera>
+    const before = viewport.getCamera() as PlaneOfCamera
+    const { focalPoint = before.focalPoint, viewPlaneNormal = before.viewPlaneNormal } = camera as Partial<PlaneOfCamera>
     const moved = Math.abs(dot(minus(focalPoint, before.focalPoint), before.viewPlaneNormal))
     if (moved > SAME_PLANE || dot(viewPlaneNormal, before.viewPlaneNormal) < 1 - SAME_PLANE) dropHalfDrawn(viewport.id)
     place(camera, ...rest)
@@ -145,10 +145,7 @@ export function enabledViewportIds(): readonly string[] {
 function graphicsContextOf(of: RenderingEngine): WebGLRenderingContext | undefined {
   const [viewport] = of.getViewports()
   if (!viewport) return undefined
-  const window = of.getOffscreenMultiRenderWindow(viewport.id) as unknown as {
-    getOpenGLRenderWindow(): { get3DContext(): WebGLRenderingContext | null }
-  }
-  return window.getOpenGLRenderWindow().get3DContext() ?? undefined
+  return of.getOffscreenMultiRenderWindow(viewport.id).getOpenGLRenderWindow().get3DContext() ?? undefined
 }
 
 /** Whether the graphics of an engine were lost. Also true for one that shows nothing, since its context cannot be asked. */

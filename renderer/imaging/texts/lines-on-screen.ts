@@ -1,6 +1,6 @@
 /** Tells which lines are drawn on the image that a viewport shows, so that the text of one drawing keeps off the others. */
 import type { Types as CoreTypes } from '@cornerstonejs/core'
-import { annotation as toolkitAnnotations, Enums, ToolGroupManager } from '@cornerstonejs/tools'
+import { annotation as toolkitAnnotations, Enums, ToolGroupManager, type AnnotationDisplayTool } from '@cornerstonejs/tools'
 import { midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Annotation } from '../annotations/annotations.ts'
@@ -38,8 +38,6 @@ function drawnBy({ metadata, data }: Annotation, toScreen: (point: Vector3) => P
 /** Either of the kinds of viewports that show drawings. */
 export type Viewport = CoreTypes.IEnabledElement['viewport']
 
-type Tool = { filterInteractableAnnotationsForElement?(element: HTMLDivElement, all: readonly Annotation[]): readonly Annotation[] | undefined }
-
 /** What the toolkit's tools have drawn, by the ids of the drawings. */
 export function drawingsOn(viewport: Viewport, tools?: ReadonlySet<string>): ReadonlyMap<string, Drawn> {
   const { id, renderingEngineId, element } = viewport
@@ -48,7 +46,7 @@ export function drawingsOn(viewport: Viewport, tools?: ReadonlySet<string>): Rea
   for (const name of Object.keys(group?.toolOptions ?? {})) {
     const isShown = group!.getToolOptions(name)?.mode !== Enums.ToolModes.Disabled && name !== 'Label' && tools?.has(name) !== false
     const all = isShown ? toolkitAnnotations.state.getAnnotations(name, element) : []
-    const shown = all.length > 0 ? (group!.getToolInstance(name) as Tool).filterInteractableAnnotationsForElement?.(element, all) : undefined
+    const shown = all.length > 0 ? (group!.getToolInstance(name) as Partial<AnnotationDisplayTool>).filterInteractableAnnotationsForElement?.(element, all) : undefined
     for (const annotation of shown ?? []) {
       drawn.set(annotation.annotationUID!, drawnBy(annotation, (point) => viewport.worldToCanvas([...point])))
     }

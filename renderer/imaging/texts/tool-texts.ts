@@ -9,24 +9,7 @@ import { textsOf, type AskedText } from './text-pass.ts'
 import { isArrow, wordsPlaceOf } from './words-place.ts'
 import type { TextStyle } from './write-text.ts'
 
-/** What the toolkit's tools pass on when they write beside a drawing. */
-type Writing = {
-  readonly enabledElement: CoreTypes.IEnabledElement
-  readonly svgDrawingHelper: Types.SVGDrawingHelper
-  readonly annotation: Types.Annotation
-  readonly styleSpecifier: object
-  readonly textLines: readonly string[]
-  readonly canvasCoordinates: readonly CoreTypes.Point2[]
-  readonly placementPoints?: readonly CoreTypes.Point2[]
-}
-
 type ToolkitStyle = Readonly<Record<string, unknown>>
-
-type Writer = {
-  renderLinkedTextBoxAnnotation(writing: Writing): boolean
-  getHandleNearImagePoint(cell: HTMLDivElement, annotation: Types.Annotation, place: CoreTypes.Point2, proximity: number): unknown
-  getLinkedTextBoxStyle(specifier: object, annotation: Types.Annotation): ToolkitStyle
-}
 
 export const textStyleOf = ({ fontSize, color, background, lineWidth }: ToolkitStyle): TextStyle =>
   ({ fontPx: Number.parseFloat(String(fontSize)), color: String(color), background: String(background ?? ''), wayPx: Number(lineWidth) || 0 })
@@ -61,8 +44,8 @@ export function wordsIn(cell: Element, { annotationUID }: Types.Annotation): Box
 
 /** Changes all tools that write beside a drawing. */
 export function keepTextsClose(): void {
-  const writer = AnnotationTool.prototype as unknown as Writer
-  writer.renderLinkedTextBoxAnnotation = function ({ annotation, svgDrawingHelper, enabledElement: { viewport }, styleSpecifier, textLines, canvasCoordinates, placementPoints }) {
+  const writer = AnnotationTool.prototype
+  writer['renderLinkedTextBoxAnnotation'] = function ({ annotation, svgDrawingHelper, enabledElement: { viewport }, styleSpecifier, textLines, canvasCoordinates, placementPoints }) {
     const style = this.getLinkedTextBoxStyle(styleSpecifier, annotation)
     const { annotationUID, data: { handles } } = annotation
     if (!annotationUID || !handles || textLines.length === 0 || !style.visibility) return false
@@ -88,7 +71,7 @@ export function keepTextsClose(): void {
     const words = handles?.textBox && wordsIn(cell, annotation)
     if (words && isWithin(words, place)) {
       handles.activeHandleIndex = null
-      return handles.textBox
+      return handles.textBox as Types.ToolHandle
     }
     // The toolkit remembers where the words stood last. That may have been in another cell, or before they were hidden.
     delete handles?.textBox?.worldBoundingBox

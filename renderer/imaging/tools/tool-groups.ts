@@ -1,6 +1,6 @@
 /** The tools of each viewport. Each has a group of its own in the toolkit, so that cells can hold different tools. */
 import { getEnabledElement } from '@cornerstonejs/core'
-import { addTool, AnnotationTool, ArrowAnnotateTool, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { addTool, AnnotationTool, ArrowAnnotateTool, Enums, type LengthTool, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
@@ -54,27 +54,20 @@ function placeLabel({ currentTarget, button, clientX, clientY }: MouseEvent): vo
   })
 }
 
-/** Members that the toolkit does not publish. */
-type DrawingTool = AnnotationTool & {
-  handleSelectedCallback(press: Types.EventTypes.InteractionEventType, annotation: Types.Annotation, handle: object): void
-  _calculateCachedStats: unknown
-  _throttledCalculateCachedStats: unknown
-}
-
 /**
  * What the toolkit's drawing tools leave to us. They would measure by themselves, slowly and from points that may be old by
  * now, so they only have to believe that they have measured.
  */
-function takeOver(tool: DrawingTool): void {
+function takeOver(tool: AnnotationTool): void {
   const believeMeasured = (annotation: Types.Annotation) => {
     const { cachedStats = {} } = annotation.data as { readonly cachedStats?: Record<string, object> }
     for (const stats of Object.values(cachedStats)) Object.assign(stats, { unit: true, areaUnit: true, angle: true, value: true })
     annotation.invalidated = false
   }
-  Object.assign(tool, { _calculateCachedStats: believeMeasured, _throttledCalculateCachedStats: believeMeasured })
+  Object.assign(tool, { _calculateCachedStats: believeMeasured, _throttledCalculateCachedStats: believeMeasured } satisfies Partial<LengthTool>)
   const hold = tool.handleSelectedCallback
-  tool.handleSelectedCallback = (press, annotation, handle) => {
-    if (handle !== annotation.data.handles?.textBox) return hold.call(tool, press, annotation, handle)
+  tool.handleSelectedCallback = (press, annotation, handle, by) => {
+    if (handle !== annotation.data.handles?.textBox) return hold.call(tool, press, annotation, handle, by)
     press.preventDefault()
     holdWords(press, annotation)
   }
@@ -104,11 +97,11 @@ export function attachViewportTools(viewportId: string): void {
   if (!group) throw new Error(`No tool group for viewport ${viewportId}`)
   for (const [name, { tool, configuration }] of toolDefinitions()) {
     if (group.hasTool(name)) continue
-    if (state.tools[name]?.toolClass !== tool) addTool(tool)
+    addTool(tool)
     group.addTool(name, configuration?.(viewportId) ?? {})
     const instance = group.getToolInstance(name)
     leaveDrawingsToLeftButton(instance)
-    if (instance instanceof AnnotationTool) takeOver(instance as unknown as DrawingTool)
+    if (instance instanceof AnnotationTool) takeOver(instance)
     // The length tool would undo by itself at the mere press of Z, in addition to the program.
     const { actions } = instance.configuration
     delete actions?.undo

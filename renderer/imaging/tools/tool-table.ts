@@ -43,7 +43,7 @@ const TOOLS = {
 
 export type ToolkitToolName = keyof typeof TOOLS
 
-type ToolClass = { new (props?: Types.PublicToolProps): Types.IBaseTool; toolName: string }
+type ToolClass = { new (...props: never[]): Types.IBaseTool; toolName: string }
 
 type ToolDefinition = {
   readonly tool: ToolClass
@@ -68,7 +68,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
   return definitions
 }
 
-for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool: tool as unknown as ToolClass })
+for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool })
 keepTextsClose()
 keepTextsStill()
 followPresses()

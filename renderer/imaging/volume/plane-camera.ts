@@ -3,9 +3,6 @@ import type { Types } from '@cornerstonejs/core'
 import { along, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { ViewCamera } from '#shared/geometry/view-camera.ts'
 
-/** Members that the toolkit does not publish. */
-type ClippedViewport = { updateClippingPlanesForActors(camera: Types.ICamera): Promise<void> }
-
 /** The distance of the camera from the plane. Any value does, since the projection is parallel. */
 const EYE_MM = 1000
 
@@ -15,7 +12,7 @@ export function placePlaneCamera(viewport: Types.IVolumeViewport, { centre, norm
     focalPoint: [...centre], position, viewPlaneNormal: [...normal], viewUp: [...up], parallelScale: height / 2,
   })
   // The toolkit does not do this itself where the camera only turns about the upright axis of its own plane.
-  void (viewport as unknown as ClippedViewport).updateClippingPlanesForActors(viewport.getCamera())
+  void viewport['updateClippingPlanesForActors'](viewport.getCamera())
 }
 
 export function planeCameraOf(viewport: Types.IVolumeViewport): ViewCamera {

@@ -8,14 +8,8 @@
  */
 import { BaseVolumeViewport, cache, getRenderingEngines, type ImageVolume, type Types } from '@cornerstonejs/core'
 
-/** The parts of the toolkit's texture that are used here. Its published types know only some of them. */
-type ToolkitTexture = {
-  setOpenGLRenderWindow(window: RenderWindow | null): void
-  destroyTexture(): void
-  setUpdatedFrame(slice: number): void
-  getUpdatedFrames(): (true | null)[]
-  update3DFromRaw(): void
-}
+/** The toolkit's published type lacks what its texture does slice by slice. */
+type ToolkitTexture = ImageVolume['vtkOpenGLTexture'] & { getUpdatedFrames(): (true | null)[]; update3DFromRaw(): void }
 
 type RenderWindow = { isDeleted(): boolean; get3DContext(): WebGL2RenderingContext }
 
@@ -24,7 +18,7 @@ type VoxelTexture = ToolkitTexture & {
   untilFilled(): Promise<void>
 }
 
-export const textureOf = (volume: Types.IImageVolume) => volume.vtkOpenGLTexture as unknown as VoxelTexture
+export const textureOf = (volume: Types.IImageVolume) => volume.vtkOpenGLTexture as VoxelTexture
 
 function drawViewsOf(volumeId: string): void {
   for (const viewport of getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []) {
@@ -46,7 +40,7 @@ async function untilIdle(context: WebGL2RenderingContext): Promise<void> {
 
 /** Replaces the texture that the toolkit has made for the volume. */
 export function fillBitByBit(volume: ImageVolume): void {
-  const toolkit = volume.vtkOpenGLTexture as unknown as ToolkitTexture
+  const toolkit = volume.vtkOpenGLTexture as ToolkitTexture
   const waiting = new Set<number>()
   let drawnOn: RenderWindow | null = null
   let isSending = false
@@ -115,5 +109,5 @@ export function fillBitByBit(volume: ImageVolume): void {
         drawViewsOf(volume.volumeId)
       }),
   }
-  Object.assign(volume, { vtkOpenGLTexture: texture })
+  volume.vtkOpenGLTexture = texture
 }

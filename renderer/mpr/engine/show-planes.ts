@@ -16,7 +16,7 @@ type ShownPlanes = PlanesContent & {
 }
 
 /** The tools that only these planes have, besides those of every cell. */
-const PLANE_TOOLS = [CrosshairsTool, HandleDotsTool, PlanarRotateTool] as unknown as readonly Parameters<typeof provideTool>[0]['tool'][]
+const PLANE_TOOLS = [CrosshairsTool, HandleDotsTool, PlanarRotateTool]
 
 /** Shows the planes, and shows them again after the graphics were lost. Answers the function that closes them. */
 export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPlanes): () => void {
