@@ -13,6 +13,7 @@ import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
 import { chooseSeries, tapKey } from './open-series.ts'
+import { canvasWith } from './saved-picture.ts'
 import { crashGraphics, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
@@ -54,16 +55,14 @@ const saved = (name: string) =>
   })
 
 /** Measures a picture: its size, some of its greys, and what others have drawn on it. A written name stands at its foot. */
-const inspect = (image: Buffer) =>
-  page.evaluate(async (base64) => {
-    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
-    const bitmap = await createImageBitmap(new Blob([bytes]))
-    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
-    context.drawImage(bitmap, 0, 0)
-    const greyAt = (x: number, y: number) => context.getImageData(bitmap.width * x, bitmap.height * y, 1, 1).data[0]!
-    const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height)
+const inspect = async (image: Buffer) =>
+  (await canvasWith(page, image)).evaluate((canvas) => {
+    const { width, height } = canvas
+    const context = canvas.getContext('2d')!
+    const greyAt = (x: number, y: number) => context.getImageData(width * x, height * y, 1, 1).data[0]!
+    const { data } = context.getImageData(0, 0, width, height)
     const has = (isMeant: (red: number, green: number, blue: number) => boolean, [from, to]: readonly [number, number]) => {
-      const part = data.subarray(Math.floor(bitmap.height * from) * bitmap.width * 4, Math.floor(bitmap.height * to) * bitmap.width * 4)
+      const part = data.subarray(Math.floor(height * from) * width * 4, Math.floor(height * to) * width * 4)
       return part.some((red, at) => at % 4 === 0 && isMeant(red, part[at + 1]!, part[at + 2]!))
     }
     const isMark = (red: number, _: number, blue: number) => red - blue > 80
@@ -72,8 +71,8 @@ const inspect = (image: Buffer) =>
       ...(has(isMark, [0.85, 1]) ? ['name'] : []),
       ...(has((red, green, blue) => green - Math.max(red, blue) > 60, [0, 1]) ? ['overlay'] : []),
     ]
-    return { drawn, width: bitmap.width, height: bitmap.height, middle: greyAt(0.5, 0.5), quarters: [greyAt(0.25, 0.25), greyAt(0.75, 0.25), greyAt(0.25, 0.75), greyAt(0.75, 0.75)] }
-  }, image.toString('base64'))
+    return { drawn, width, height, middle: greyAt(0.5, 0.5), quarters: [greyAt(0.25, 0.25), greyAt(0.75, 0.25), greyAt(0.25, 0.75), greyAt(0.75, 0.75)] }
+  })
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'orvelle-saving-test-'))

@@ -103,7 +103,8 @@ it('lets the user go through his folders, or write the path', async () => {
   await click('button', 'CT 1')
   // Each folder is shown by a new question. Until that appears, a click would still answer the old one.
   await eventually('the folder', async () => (await findNode('textbox', 'Path'))?.value?.value === path.join(home, 'studies/CT 1'))
-  await click('button', 'Select Folder')
+  // On a busy machine a question comes into sight late, and a press counts only a second after that.
+  await eventually('an answer', async () => ((await find('button', 'Select Folder')) ? void (await click('button', 'Select Folder')) : true))
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies/CT 1') })
 
   await ask()

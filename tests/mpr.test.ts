@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { nextCopy } from './next-copy.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
+import { canvasWith } from './saved-picture.ts'
 import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
@@ -345,8 +346,8 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   const letter = (await mpr.locator('[data-plane=sagittal] [data-edge=top]').boundingBox())!
   await drag([letter.x - 40, letter.y + 5], [letter.x - 8, letter.y + 12])
   const length = mpr.locator('[data-plane=sagittal] .svg-layer text')
-  await length.waitFor()
-  const figure = (await length.boundingBox())!
+  // It is drawn anew with each picture.
+  const figure = await eventually('its figure', () => length.boundingBox().then((box) => box ?? undefined))
   expect(figure.x + figure.width <= letter.x || figure.y >= letter.y + letter.height).toBe(true)
 
   // The planes opened in the middle, where a reset brings them back.
@@ -582,15 +583,11 @@ it('shows the volume in the round beside the planes, whatever becomes of them', 
   await program.answerDialog(file)
   await mpr.getByRole('menuitem', { name: 'Save MPR snapshot' }).click()
   const png = await eventually('the picture', () => readFile(file).catch(() => undefined))
-  const [lit, seeThrough, size] = await mpr.evaluate(async (bytes) => {
-    const picture = await createImageBitmap(new Blob([Uint8Array.from(bytes)]))
-    const canvas = new OffscreenCanvas(picture.width, picture.height)
-    const context = canvas.getContext('2d')!
-    context.drawImage(picture, 0, 0)
-    const { data } = context.getImageData(0, 0, picture.width, picture.height)
+  const [lit, seeThrough, size] = await (await canvasWith(mpr, png)).evaluate((picture) => {
+    const { data } = picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height)
     const count = (channel: number, isCounted: (value: number) => boolean) => data.filter((value, at) => at % 4 === channel && isCounted(value)).length
     return [count(0, (red) => red > 100), count(3, (opacity) => opacity < 255), [picture.width, picture.height]] as const
-  }, [...png])
+  })
   const { width, height } = (await mpr.locator('[data-plane=axial]').boundingBox())!
   expect([lit > 500, seeThrough, size]).toEqual([true, 0, [3 * Math.round(width - 2) + 2 * 8, Math.round(height - 2)]])
 

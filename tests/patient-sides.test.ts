@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
+import { canvasWith } from './saved-picture.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots } from './white-spots.ts'
 
@@ -92,15 +93,13 @@ it('says nothing where the file does not', async () => {
 })
 
 /** Reads the letter at each edge of a picture by comparing it with all that it may be. */
-const readPicture = (picture: Buffer) =>
-  page.evaluate(async ([base64, edges]) => {
-    const bitmap = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))]))
-    const { width, height } = bitmap
-    const context = new OffscreenCanvas(width, height).getContext('2d')!
-    context.drawImage(bitmap, 0, 0)
+const readPicture = async (picture: Buffer) =>
+  (await canvasWith(page, picture)).evaluate((canvas, edges) => {
+    const { width, height } = canvas
+    const context = canvas.getContext('2d')!
     const whiteIn = ({ data }: ImageData) => Array.from({ length: data.length / 4 }, (_, at) => data[at * 4]! > 127)
     /** The white pixels within a part of the picture, from the first row and column that have any. */
-    const shapeIn = (from: OffscreenCanvasRenderingContext2D, x: number, y: number, across: number, down: number) => {
+    const shapeIn = (from: Pick<CanvasRenderingContext2D, 'getImageData'>, x: number, y: number, across: number, down: number) => {
       const white = whiteIn(from.getImageData(x, y, across, down)).flatMap((isWhite, at) => (isWhite ? [[at % across, Math.floor(at / across)] as const] : []))
       const [left, top] = [0, 1].map((axis) => Math.min(...white.map((place) => place[axis]!)))
       return new Set(white.map(([column, row]) => `${column - left!} ${row - top!}`))
@@ -126,7 +125,7 @@ const readPicture = (picture: Buffer) =>
       return [edge, shapes.toSorted(([, a], [, b]) => likeness(b) - likeness(a))[0]![0]] as const
     })
     return Object.fromEntries(found)
-  }, [picture.toString('base64'), EDGES] as const)
+  }, EDGES)
 
 it('stands in an anonymous picture as on screen', async () => {
   await choose('On the side')

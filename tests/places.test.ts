@@ -12,6 +12,7 @@ import { report, reportItem } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
 import { fillCells, openWindow, pressThere, tapKey } from './open-series.ts'
+import { canvasWith } from './saved-picture.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The slices of the series "Body" lie this far apart. */
@@ -42,15 +43,7 @@ const greysOf = (canvas: HTMLCanvasElement) => {
   })
 }
 /** The same for a saved or copied picture. */
-const greysOfPicture = async (image: Buffer) => {
-  const canvas = await page.evaluateHandle(async (base64) => {
-    const bitmap = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))]))
-    const drawn = Object.assign(document.createElement('canvas'), { width: bitmap.width, height: bitmap.height })
-    drawn.getContext('2d')!.drawImage(bitmap, 0, 0)
-    return drawn
-  }, image.toString('base64'))
-  return canvas.evaluate(greysOf)
-}
+const greysOfPicture = async (image: Buffer) => (await canvasWith(page, image)).evaluate(greysOf)
 const seenIn = async (number: number) => planeInPicture(await cell(number).locator('.ov-stack-viewport canvas').evaluate(greysOf))
 /** Waits until the pixels of a cell say that it shows this plane, and then looks whether they still do. */
 async function shows(number: number, wanted: string): Promise<void> {

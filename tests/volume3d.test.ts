@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import { makePhantom } from './dicom/make-phantom.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
+import { canvasWith } from './saved-picture.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The volume is a cube of 64 mm. */
@@ -57,20 +58,16 @@ afterEach(async () => {
   await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click().catch(() => {})])
 })
 
-/** How much of the picture's left and right half is lit, in percent. Waits until the picture has its full resolution, or takes one that was saved. */
-async function lit(png?: Buffer): Promise<readonly [left: number, right: number]> {
-  if (!png) await view.locator('.viewport-element canvas[aria-busy=false]').waitFor()
-  return view.evaluate(async (saved) => {
-    const image = saved ? await createImageBitmap(new Blob([Uint8Array.from(atob(saved), (char) => char.charCodeAt(0))])) : document.querySelector<HTMLCanvasElement>('.viewport-element canvas')!
-    const { width, height } = image
-    const context = new OffscreenCanvas(width, height).getContext('2d')!
-    context.drawImage(image, 0, 0)
-    const { data } = context.getImageData(0, 0, width, height)
-    const halves: [number, number] = [0, 0]
-    for (let at = 0; at < width * height; at++) if (data[at * 4]! > 40) halves[at % width < width / 2 ? 0 : 1]!++
-    return halves.map((count) => Math.round((count / width / height) * 1000) / 10) as [number, number]
-  }, png?.toString('base64'))
+/** How much of the left and right half of a canvas is lit, in percent. */
+function litIn(canvas: HTMLCanvasElement): readonly [left: number, right: number] {
+  const { width, height } = canvas
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+  const halves: [number, number] = [0, 0]
+  for (let at = 0; at < width * height; at++) if (data[at * 4]! > 40) halves[at % width < width / 2 ? 0 : 1]!++
+  return halves.map((count) => Math.round((count / width / height) * 1000) / 10) as [number, number]
 }
+/** Waits until the picture has its full resolution. */
+const lit = () => view.locator('.viewport-element canvas[aria-busy=false]').evaluate(litIn)
 
 async function drag(...places: readonly (readonly [x: number, y: number])[]): Promise<void> {
   const box = (await view.locator('#volume3d-view').boundingBox())!
@@ -425,7 +422,7 @@ it('is as sharp as the screen that the window is moved to, and says in a narrow 
   await view.mouse.up()
   await button('Snap to anatomical view').click()
   await view.getByRole('menuitem', { name: 'Left' }).click()
-  const saved = await lit(await eventually('the picture', () => readFile(file).catch(() => undefined)))
+  const saved = await (await canvasWith(view, await eventually('the picture', () => readFile(file).catch(() => undefined)))).evaluate(litIn)
   const fromSide = await lit()
   expect(fromSide[0] + fromSide[1]).toBeLessThan((saved[0] + saved[1]) * 0.6)
 
