@@ -16,12 +16,18 @@ it.each<[name: string, links: Left[][], known: Record<string, number>]>([
   ['no third date by a match in which one of two others was wrong', [[['now', 0, 2], ['old', 430, 3], ['older', 900, 4]], [['now', 0, 2], ['old', 400, 5]]], { now: 0, old: 400 }],
   ['it beside the other one, if all three were in view then', [[['now', 0, 2], ['old', 430, 3], ['older', 900, 4]], [['now', 0, 2], ['old', 400, 5], ['older', 900, 4]]], { now: 0, old: 400, older: 900 }],
   ['a date that comes back into view after the other one was scrolled on', [[['now', 0, 2], ['old', 400, 3]], [['now', 20, 4], ['old', 400, 3, true]]], { now: 0, old: 400 }],
+  ['a date by the cell that still shows it at that level, when he has looked elsewhere in another one with the same images',
+    [[['now', 0, 2], ['old', 400, 3]], [['now', 0, 2], ['old', 400, 3], ['old', 250, 4]]], { now: 0, old: 400 }],
   ['a third date that stays behind while two others are matched again',
     [[['now', 0, 2], ['old', 400, 3], ['older', 900, 4]], [['now', 50, 5], ['old', 450, 6], ['older', 900, 4]]], { now: 0, old: 400, older: 900 }],
   ['a third date after two others were matched again while it was out of view, a breath apart',
     [[['now', 0, 2], ['old', 400, 3], ['older', 900, 4]], [['now', 50, 5], ['old', 460, 6]]], { now: 0, old: 410, older: 900 }],
   ['dates by how they were matched themselves, and not by way of a third one',
     [[['now', 0, 2], ['old', 400, 3]], [['old', 400, 3], ['older', 920, 4]], [['now', 0, 2], ['older', 900, 5]]], { now: 0, old: 400, older: 900 }],
+  ['two dates as they were matched, after a third one was matched wrong with one of them and corrected beside the other',
+    [[['now', 0, 2], ['old', 400, 3]], [['old', 400, 3], ['older', 925, 4]], [['now', 0, 2], ['older', 900, 5]]], { now: 0, old: 400, older: 900 }],
+  ['a date that was matched wrong by its correction beside another one',
+    [[['now', 0, 2], ['older', 900, 3]], [['now', 0, 2], ['old', 425, 4]], [['older', 900, 3], ['old', 400, 5]]], { now: 0, old: 400, older: 900 }],
 ])('knows %s', (_, links, known) => {
   let rulers: readonly Ruler[] = []
   let since = 0

@@ -71,9 +71,10 @@ function newMatch(lastFirst: readonly Stand[], direction: Vector3, matches: read
   if (other.scroll > since || !isMatched(matches, [...match.keys()])) return match
   // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
   if (!isByHand || other.hasMoved) return undefined
-  // A scroll far away is a look elsewhere, unless he has moved the very series that he had matched before.
+  // A scroll far away is a look elsewhere, unless he has moved the very series that he had matched before, and no other cell still shows it there.
   const { by } = matches.find((each) => each.has(examOf(last)))!.get(examOf(last))!
-  if ((other.scroll === ALONE || by !== last.seriesUID) && !agrees(match, matches, CORRECTION_MM)) return undefined
+  const isLeft = by !== last.seriesUID || lastFirst.some(({ seriesUID, scroll }) => seriesUID === by && scroll <= since)
+  if ((other.scroll === ALONE || isLeft) && !agrees(match, matches, CORRECTION_MM)) return undefined
   return matchOf(telling.filter((stand) => stand === other || stand.scroll > ALONE), direction)
 }
 
@@ -84,6 +85,14 @@ function asFound(stand: Stand, stands: readonly Stand[]): Stand {
   return finer ? { ...stand, plane: { ...plane, ipp: finer.plane.ipp } } : stand
 }
 
+/** Adds a match to those before, without those that contradict it. Of these the examination stood wrong that the user has just moved. */
+function withNew(match: Match, before: readonly Match[]): readonly Match[] {
+  const [moved] = match.keys()
+  const trustedFirst = before.toSorted((a, b) => Number(a.has(moved)) - Number(b.has(moved)))
+  const kept = trustedFirst.reduce((all, each) => (agrees(each, all, ALIKE_MM) ? [...all, each] : all), [match])
+  return [match, ...before.filter((each) => kept.includes(each))]
+}
+
 /** The rulers when the user links cells. `before` are those of the last time, which ended with `since`. */
 export function layRulers(stands: readonly Stand[], before: readonly Ruler[], since: Unlinked): readonly Ruler[] {
   const lastFirst = stands.toSorted(byScroll)
@@ -92,7 +101,7 @@ export function layRulers(stands: readonly Stand[], before: readonly Ruler[], si
     const alike = lastFirst.filter((other) => liesAlike(other.plane.normal, plane.normal)).map((stand, _, all) => asFound(stand, all))
     const { direction, matches } = rulerFor(before, plane) ?? { direction: plane.normal, matches: [] }
     const match = newMatch(alike.filter(({ scroll }) => scroll > 0), direction, matches, since)
-    const known = match ? [match, ...matches.filter((each) => agrees(each, [match], ALIKE_MM))] : matches
+    const known = match ? withNew(match, matches) : matches
     const planes = alike.map((stand) => stand.plane)
     return [...rulers, planes.reduce(laidBeside, { direction, matches: known, zeros: new Map(), level: planes[0]! })]
   }, [])
