@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { pointOn } from '#shared/geometry/clip-line.ts'
+import { distanceInView } from '#shared/geometry/view-place.ts'
 import { arrangeTexts, type PlacedText, type Scene, type Text } from './arrange-texts.ts'
 import { distanceTo, lineThrough, type Drawn } from './drawn-lines.ts'
 
@@ -28,6 +30,19 @@ test('the text of a long line that slants stays there when something is drawn el
   const slanting = lineThrough([[200, 400], [500, 120]])
   const alone = places(sceneOf({ a: slanting }), [text('a')])
   expect(places(sceneOf({ a: slanting, b: upright(20) }), [text('a')])).toEqual(alone)
+})
+
+test('the text of an angle at a knee stands beside its short side, where that of the whole leg would have a place, too', () => {
+  const [hip, knee, ankle] = [[205, 75], [210, 310], [206, 540]] as const
+  const angles = { leg: [hip, knee, ankle], above: [[227, 305], [210, 304], [204.5, 82.5]], below: [[193, 317], [209, 316], [206, 532.5]] } as const
+  const drawings = { femur: lineThrough([hip, [210, 297]]), tibia: lineThrough([[210, 323], ankle]), ...Object.fromEntries(Object.entries(angles).map(([id, points]) => [id, lineThrough(points)])) }
+  const nearVertex = (id: keyof typeof angles) => {
+    const [from, vertex, to] = angles[id]
+    return { part: [from, to].map((end) => [vertex, pointOn([vertex, end], Math.min(1, 60 / distanceInView(vertex, end)))] as const) }
+  }
+  const asked = [text('femur'), text('tibia'), ...(['leg', 'above', 'below'] as const).map((id) => text(id, nearVertex(id)))]
+  const cell = { width: 440, height: 670 }
+  expect(places(sceneOf(drawings, { cell, rooms: [{ x: 0, y: 0, ...cell }] }), asked).above).toEqual([235, 295, false])
 })
 
 test('a text that has no place at its own drawing stands at no other one', () => {

@@ -2,7 +2,7 @@
 import { boxAt, isInside, overlap, type Box } from '#shared/geometry/box.ts'
 import type { Line } from '#shared/geometry/clip-line.ts'
 import type { Point, Size } from '#shared/geometry/view-place.ts'
-import { linesInSight, wayTo, type Drawn } from './drawn-lines.ts'
+import { linesInSight, totalOf, wayTo, type Drawn } from './drawn-lines.ts'
 import { placeNear } from './free-places.ts'
 import { isClearlyOf, placeAnywhere, placeApart, placeBeside, placeClosely, type Rule, type Surroundings } from './place-beside.ts'
 
@@ -73,6 +73,9 @@ const [BESIDE_PX, BELOW_PX] = [12, 8]
 const withGap = ({ x, y, width, height }: Box): Box =>
   ({ x: x - BESIDE_PX, y: y - BELOW_PX, width: width + 2 * BESIDE_PX, height: height + 2 * BELOW_PX })
 
+/** Rounded, so that equal ones keep their order. */
+const lengthOfPart = ({ part = [] }: Text) => Math.round(totalOf(part))
+
 /** A text that reached across them would lose some of its digits whenever the panel unfolds. */
 const edgesOf = ({ x, y, width, height }: Box): readonly Box[] => [
   { x, y, width, height: 1 }, { x, y: y + height - 1, width, height: 1 }, { x, y, width: 1, height }, { x: x + width - 1, y, width: 1, height },
@@ -137,8 +140,9 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   }
 
   const isReadable = (text: Text, box: Box) => rooms.some((room) => isInside(box, room)) && !coversOf(text).some((other) => overlap(other, box))
-  // The text of what is in hand makes way for all others.
-  const inOrder = asked.filter((text) => text.corner ?? linesBeside(text)).toSorted((a, b) => Number(inHand.has(a.id)) - Number(inHand.has(b.id)))
+  // The text of what is in hand makes way for all others. Of several angles at one joint, the one with a short side has the fewest places.
+  const inOrder = asked.filter((text) => text.corner ?? linesBeside(text))
+    .toSorted((a, b) => Number(inHand.has(a.id)) - Number(inHand.has(b.id)) || lengthOfPart(a) - lengthOfPart(b))
   for (const text of inOrder) {
     const chosen = chosenFor(text)
     const before = chosen ? undefined : kept(text)

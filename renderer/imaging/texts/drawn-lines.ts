@@ -15,7 +15,7 @@ export const lineThrough = (points: readonly Point[]): Drawn => ({ lines: points
 export const lineAround = (points: readonly Point[]): Drawn => ({ lines: points.map((point, index) => [points.at(index - 1)!, point]), regions: [points] })
 
 const lengthOf = ([from, to]: Line) => distanceInView(from, to)
-const totalOf = (lines: readonly Line[]) => lines.reduce((sum, line) => sum + lengthOf(line), 0)
+export const totalOf = (lines: readonly Line[]) => lines.reduce((sum, line) => sum + lengthOf(line), 0)
 
 /** Nobody notices the rest of a line that is shorter. */
 const LEAST_PX = 12
