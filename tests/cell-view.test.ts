@@ -114,3 +114,14 @@ it('keeps no second copy of the pixels that have been decoded', async () => {
   const stored = await page.evaluate(() => imaging.cellView('cell')!.imageIds().map((imageId) => imaging.headerOfImage(imageId)?.PixelData))
   expect(stored).toEqual([undefined, undefined])
 })
+
+it('has a scale that says how long it is, also where another zoom leaves it as long on screen', async () => {
+  await page.evaluate(() => {
+    imaging.attachViewportTools('cell')
+    imaging.setViewportScaleOverlayEnabled('cell', true)
+  })
+  for (const [zoom, label] of [[1, '5 mm'], [0.5, '1 cm']] as const) {
+    await page.evaluate((zoom) => imaging.cellView('cell')!.present({ zoom }), zoom)
+    await expect.poll(() => page.locator('.svg-layer text').textContent()).toBe(label)
+  }
+})

@@ -43,7 +43,7 @@ export class ScaleOverlayTool extends AnnotationDisplayTool {
     const bottom = clientHeight - GAP_PX
 
     const group = groupOf(drawing)
-    const shape = `${left} ${bottom} ${length}`
+    const shape = `${left} ${bottom} ${length} ${lengthMm}`
     // This is called with each image, and anything that is set again is also painted again.
     if (group.dataset.shape === shape) return true
     group.dataset.shape = shape
