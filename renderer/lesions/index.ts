@@ -14,5 +14,5 @@ export {
 export { isEmpty, methodOf, NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export { isSavedShown, withSavedShown, type ShownSaved } from './shown-saved.ts'
 export {
-  newWizard, type Bounds, type Box, type CorrectionNote, type Growth, type Seed, type Wizard, type WizardError, type WizardStep,
+  newWizard, type Bounds, type Box, type CorrectionNote, type Growth, type GrowthSettings, type Seed, type Wizard, type WizardError, type WizardStep,
 } from './wizard.ts'

@@ -16,8 +16,9 @@ export type Box = { readonly x0: number; readonly y0: number; readonly x1: numbe
 /** The point from which the lesion grows, in pixels of the image with the SOP Instance UID `image`. */
 export type Seed = { readonly image: string; readonly x: number; readonly y: number; readonly value: number | null }
 
-/** What decides how a lesion grows, and the sliders with which the range was chosen. On how many slices it has grown is not saved. */
-export type Growth = Pick<Wizard, 'seed' | 'range' | 'bounds' | 'box'> & Partial<Pick<Wizard, 'grownSlices'>>
+/** What decides how a lesion grows, and the sliders with which the range was chosen. */
+export type GrowthSettings = Pick<Wizard, 'seed' | 'range' | 'bounds' | 'box'>
+export type Growth = GrowthSettings & Pick<Wizard, 'grownSlices'>
 
 export type WizardError =
   | 'loadFailed' | 'noGreys' | 'noPixelSpacing' | 'noSliceSpacing' | 'tooMuchMemory' | 'seedOutsideBox' | 'seedOutOfRange'

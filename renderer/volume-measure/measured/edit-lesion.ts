@@ -25,8 +25,8 @@ function canTakeBack(cell: EditedCell, lesionId: string, savedThen: LesionDrawin
 }
 
 /** The steps of the semi-automatic method as they belong to a drawing: they tell how it has grown, or how it is going to. */
-const stepsOf = ({ grownBy, regions }: LesionDrawing, { wizard }: Lesion): Lesion['wizard'] =>
-  wizard && { ...wizard, busy: null, loading: null, ...(grownBy && { grownSlices: regions.size, ...grownBy, step: 5 }) }
+const stepsOf = ({ grownBy }: LesionDrawing, { wizard }: Lesion): Lesion['wizard'] =>
+  wizard && { ...wizard, busy: null, loading: null, ...(grownBy && { ...grownBy, step: 5 }) }
 
 /**
  * Undo may bring back what was drawn by another method, whose tools the panel shows then, or what has grown by other settings. `then` is the

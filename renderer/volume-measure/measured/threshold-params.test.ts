@@ -14,7 +14,7 @@ const PARAMS = { seed: { slice0: 2, x: 3.5, y: 4.5 }, seedValue: 40, low: 20, hi
 test('a saved lesion opens at the last step of the semi-automatic method', () => {
   expect(thresholdParamsOf(DONE, stack)).toEqual(PARAMS)
   const { seed, range, bounds, box } = DONE
-  expect(finishedWizard(growthOf(PARAMS, stack), 3, true)).toMatchObject({ step: 5, isChecked: true, showsRange: false, grownSlices: 3, brush: { brush: 'add', brushMm: 4 }, seed, range, bounds, box })
+  expect(finishedWizard(growthOf(PARAMS, stack, 3), 3, true)).toMatchObject({ step: 5, isChecked: true, showsRange: false, grownSlices: 3, brush: { brush: 'add', brushMm: 4 }, seed, range, bounds, box })
   expect(finishedWizard(undefined, 3, true)).toMatchObject({ step: 5, range: { low: 0, high: 0 }, box: null, seed: null })
 })
 

@@ -54,7 +54,7 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
     if (!record.threshold) return drawing
     // The file does not tell which slices were rubbed out, but its volume does. What is rubbed out from now on stays away in any case.
     const isWhole = interpolatedWhenSaved(record, drawing, stack) === false
-    return { ...drawing, grownBy: growthOf(record.threshold, stack), grownOn: new Set(isWhole ? stack.images.map(({ uid }) => uid) : regions.keys()) }
+    return { ...drawing, grownBy: growthOf(record.threshold, stack, regions.size), grownOn: new Set(isWhole ? stack.images.map(({ uid }) => uid) : regions.keys()) }
   }
   const { abcLines = [], abcSlices } = record
   const lines = Object.fromEntries(abcLines.map(({ axis, sopInstanceUID: image, p1: from, p2: to }) => [axis, { image, from, to } satisfies Line]))

@@ -36,21 +36,21 @@ it('a lesion that undo brings back has the steps by which it has grown, also aft
   beginNewLesion(cell, 'auto')
   const flow = { cell, lesionId: activeLesion(cell.lesions.getState()).id }
   tell(flow, { type: 'seedPicked', seed: { image: '2', x: 0, y: 0, value: 0 }, range: { low: 10, high: 20, mean: 15, sd: 5 } })
-  const grow = () => {
+  const grow = (grownSlices: number) => {
     tell(flow, { type: 'boxAccepted' })
     tell(flow, { type: 'growBegun', total: 1 })
     const { seed, range, bounds, box } = wizardOf(flow)
-    editLesion(cell, flow.lesionId, (drawing) => grownInto(drawing, new Map(), { seed, range, bounds, box }))
-    tell(flow, { type: 'grown', grownSlices: 1, cut: null, leftOut: [] })
+    editLesion(cell, flow.lesionId, (drawing) => grownInto(drawing, new Map(), { seed, range, bounds, box, grownSlices }))
+    tell(flow, { type: 'grown', grownSlices, cut: null, leftOut: [] })
   }
-  grow()
+  grow(15)
   tell(flow, { type: 'boundMoved', bound: 'high', to: 30 })
-  grow()
+  grow(16)
   resetFlow(flow)
-  const steps = () => [wizardOf(flow).step, wizardOf(flow).range?.high, wizardOf(flow).busy]
+  const steps = () => [wizardOf(flow).step, wizardOf(flow).range?.high, wizardOf(flow).grownSlices, wizardOf(flow).busy]
   const states = [undoDrawing, undoDrawing, undoDrawing, redoDrawing, redoDrawing, redoDrawing].map((go) => {
     go()
     return steps()
   })
-  expect(states).toEqual([[5, 30, null], [5, 20, null], [4, 20, null], [5, 20, null], [5, 30, null], [1, undefined, null]])
+  expect(states).toEqual([[5, 30, 16, null], [5, 20, 15, null], [4, 20, 0, null], [5, 20, 15, null], [5, 30, 16, null], [1, undefined, 0, null]])
 })

@@ -4,14 +4,14 @@ import type { Region } from '../../../../workers/lesions/region.ts'
 import { runJob } from '../../../../workers/lesions/run/run-job.ts'
 import type { VolumeMeasureStep } from '../../../analytics/index.ts'
 import { imageIdsOfInstance, imageValues, UnreadableImageError, type ImageId, type ImageValues } from '../../../imaging/index.ts'
-import type { Growth, ImageUid, WizardError } from '../../../lesions/index.ts'
+import type { GrowthSettings, ImageUid, WizardError } from '../../../lesions/index.ts'
 import { beginDrawing } from '../../../tools/index.ts'
 import { editLesion } from '../../measured/edit-lesion.ts'
 import { measuredIn, unshowableIn } from '../../measured/measured-cell.ts'
 import { reportFailure } from '../../measured/report-failure.ts'
 import { imageOf } from '../../measured/stack.ts'
 import { GROW_VOXEL_CAP, MOST_GROW_VOXELS } from '../../measured/lesion-limits.ts'
-import { reportStep, tell, wizardOf, type Flow } from './flow.ts'
+import { lesionOf, reportStep, tell, wizardOf, type Flow } from './flow.ts'
 import { growRoomOf } from './grow-room.ts'
 import { grownInto } from './grown-drawing.ts'
 
@@ -72,7 +72,7 @@ export async function growLesion(flow: Flow): Promise<void> {
 }
 
 type Plan = {
-  readonly by: Growth
+  readonly by: GrowthSettings
   readonly request: Omit<GrowRequest, 'voxels'>
   /** The images of the slices that the lesion may reach. */
   readonly uids: readonly ImageUid[]
@@ -153,7 +153,8 @@ async function voxelsIn(flow: Flow, { request, uids, imageIds }: Plan, signal: A
 
 function finish(flow: Flow, { by, uids, first, total }: Plan, read: readonly number[], regions: readonly (Region | undefined)[]): void {
   const grown = new Map(read.flatMap((slice, index) => (regions[index] ? [[uids[slice]!, regions[index]] as const] : [])))
-  editLesion(flow.cell, flow.lesionId, (drawing) => grownInto(drawing, grown, { ...by, grownSlices: grown.size }))
+  const saved = lesionOf(flow.cell.lesions.getState(), flow)?.saved
+  editLesion(flow.cell, flow.lesionId, (drawing) => grownInto(drawing, grown, { ...by, grownSlices: grown.size }, saved))
   const end = first + uids.length
   const goesOn = (regions[0] && first > 0) || (regions.at(-1) && end < total)
   const onSlices = read.filter((_, index) => regions[index])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { regionOf, type Region } from '../../../../workers/lesions/region.ts'
 import { lesion as savedLesion } from '../../../../tests/stores/make-lesion.ts'
-import { newWizard, NOTHING_DRAWN, type LesionDrawing } from '../../../lesions/index.ts'
+import { newWizard, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../../lesions/index.ts'
 import { drawingOfSaved } from '../../results/saved-drawing.ts'
 import { grownInto, withoutGrown } from './grown-drawing.ts'
 
@@ -11,13 +11,16 @@ const BY_HAND: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map([['1', squar
 const FIRST = new Map([['2', square(2)], ['3', square(0)]])
 const SECOND = new Map([['3', square(8)]])
 
-const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>) => grownInto(drawing, grown, newWizard(true))
+const grow = (drawing: LesionDrawing, grown: ReadonlyMap<string, Region>, saved?: Lesion['saved']) => grownInto(drawing, grown, newWizard(true), saved)
 
 test('growing keeps outlines drawn by hand and replaces those that have grown before', () => {
   const first = grow(BY_HAND, FIRST)
   expect([...first.regions]).toEqual([['1', square(0)], ['2', { ...square(0), width: 6, runs: [24] }], ['3', square(0)]])
   const corrected = { ...first, regions: new Map([...first.regions, ['4', square(0)]]) }
   expect([...grow(corrected, SECOND).regions]).toEqual([['1', square(0)], ['2', square(0)], ['3', square(8)]])
+  const savedBySlices = { record: { ...savedLesion('a'), method: 'slice' }, drawing: corrected } as const
+  const again = grow(corrected, SECOND, savedBySlices)
+  expect([again, grow(again, FIRST, savedBySlices)].map(({ regions }) => [...regions.keys()])).toEqual([['1', '2', '3', '4'], ['1', '2', '3', '4']])
   expect(withoutGrown(corrected)).toMatchObject(BY_HAND)
   expect(withoutGrown(BY_HAND)).toBe(BY_HAND)
 })
