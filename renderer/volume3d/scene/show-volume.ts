@@ -22,6 +22,7 @@ export const refining = createStore<{ readonly share: number; readonly giveUp: (
 
 /** Whether the picture is to stay as it is, whatever becomes of the scene meanwhile. */
 let isHeld = false
+export const isPictureHeld = (): boolean => isHeld
 
 /** Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. Answers false if the user did not want to wait for it. */
 function finestPicture(): Promise<boolean> {

@@ -7,6 +7,7 @@ import { pointBehind, type Point } from '#shared/geometry/view-place.ts'
 import { placeIn } from '../../volume-window/index.ts'
 import { beginCut } from '../scene/cut-steps.ts'
 import { panned, rolled, rotated, zoomed } from '../scene/eye.ts'
+import { isPictureHeld } from '../scene/show-volume.ts'
 import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
 import { drawArrow, holdArrow, openWords, type Words } from './arrow-mouse.ts'
 import { drawLasso } from './lasso.ts'
@@ -98,11 +99,12 @@ function wordsAt(view: HTMLElement, target: Element): Words | undefined {
 
 function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefined {
   const { tool, isShown, isCropOn, cutting, cuts, cutPlane } = scene
-  // While the volume is not on screen yet, the view can be moved, but nothing can be cut or drawn.
-  if (!isShown && !(tool in MOVES)) return undefined
+  // While the volume is not on screen yet, or one picture of it is being saved, the view can be moved, but nothing can be cut or drawn.
+  const isSeen = isShown && !isPictureHeld()
+  if (!isSeen && !(tool in MOVES)) return undefined
   // While everything comes back, the next loop can be drawn already.
   if (tool === 'scissors') return cutting === null || cuts.length === 0 ? drawLasso(at) : undefined
-  const arrow = holdArrow(scene, at, words)
+  const arrow = isSeen ? holdArrow(scene, at, words) : undefined
   if (arrow) return arrow
   if (tool === 'arrow') return drawArrow(scene, at)
   if (tool !== 'scalpel') return holdQuickly(MOVES[tool], at)
