@@ -240,7 +240,7 @@ it('draws by pen beside a palm as without one, wherever and whenever that comes 
   const corner = [moveTo(0.6, 0.5), press, release]
   for (const [tool, steps, palms] of [
     ['Bidirectional', [...line, wait], [[0, 2], [0, 5], [2, 3], [2, 3, 1]]],
-    ['Angle', [...line, wait, ...corner, wait], [[5, 5], [6, 7]]],
+    ['Angle', [...line, wait, ...corner, wait], [[5, 5], [6, 7], [5, 9, 1]]],
   ] as const) {
     let alone: readonly string[] = []
     for (const [comes, goes, cellsAside] of [[], ...palms]) {
@@ -281,6 +281,15 @@ it('draws by finger while a thumb and the palm lie on the next image', async () 
     ['touchMove', thumb, at(0.6, 1), at(1.6, 2)], ['touchEnd'],
   ] as const) await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [...fingers] })
   expect(mmOf(await eventually('the length by finger', async () => (await lengths(1))[0]))).toBeCloseTo(mmOf(byMouse), 0)
+
+  // Two fingers zoom, also if the first one lies on the tools over the image.
+  const tools = (await strip().boundingBox())!
+  const onTools = { x: tools.x + tools.width / 2, y: tools.y + 2, id: 0 }
+  for (const [type, ...fingers] of [['touchStart', onTools], ['touchStart', onTools, at(0.5, 1)], ['touchMove', onTools, at(0.6, 1)], ['touchMove', onTools, at(0.8, 1)], ['touchEnd']] as const) {
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [...fingers] })
+  }
+  await page.waitForTimeout(APART_MS)
+  expect(await lengths(1)).toHaveLength(1)
 })
 
 it('ends a drawing where the user began something else', async () => {

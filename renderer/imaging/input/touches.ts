@@ -1,7 +1,7 @@
 /** What the toolkit's drawing tools need to work by finger, also beside a pen, a palm, or a thumb that holds the tablet. */
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
 import { Enums, state, ToolGroupManager, ZoomTool, type Types } from '@cornerstonejs/tools'
-import { dropAnyHalfDrawn, giveUpChange } from '../annotations/annotation-events.ts'
+import { dropAnyHalfDrawn, giveUpChange, isBeingDrawnOn } from '../annotations/annotation-events.ts'
 
 const { TOUCH_START, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
 
@@ -9,7 +9,13 @@ const { TOUCH_START, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
 const STILL_PX = 15
 
 /** The touch of an image that lasts. If a drawing waits for its next point, `kept` is what the tools have not heard of the touch yet. */
-let touch: { readonly event: TouchEvent; hasMoved: boolean; kept: TouchEvent[] | undefined } | undefined
+let touch: {
+  readonly image: Element
+  readonly event: TouchEvent
+  readonly fingers: ReadonlySet<number>
+  hasMoved: boolean
+  kept: TouchEvent[] | undefined
+} | undefined
 
 /** Whether a pen or the mouse is pressed. */
 let isPenDown = false
@@ -20,9 +26,21 @@ let isByPen = false
 /** Whether the finger that came down last does nothing: it is a palm beside the pen, or on another image than the finger before. */
 let isAside = false
 
-const imageAt = (target: EventTarget | null) => getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))?.viewport.element
+const viewAt = (target: EventTarget | null) => getEnabledElements().find(({ viewport }) => viewport.element.contains(target as Node))?.viewport
 
-const isElsewhere = ({ target }: Event) => touch !== undefined && imageAt(touch.event.target) !== imageAt(target)
+/** Whether a finger is on the image, or on something that lies over it. */
+function isOn(image: Element, { target, clientX, clientY }: Touch | PointerEvent): boolean {
+  const own = viewAt(target)?.element
+  const { left, right, top, bottom } = image.getBoundingClientRect()
+  return own ? own === image : clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
+}
+
+/** Whether a finger comes down beside the image that another one is on, or beside one where a drawing by pen waits for its next point. */
+function isElsewhere(event: PointerEvent): boolean {
+  if (touch) return !isOn(touch.image, event)
+  const view = viewAt(event.target)
+  return isPenDown || (isByPen && state.isInteractingWithTool && view !== undefined && !isBeingDrawnOn(view.id))
+}
 
 /**
  * Ends a touch as if it had never been: it turns out to be a palm, a swipe from the edge of the screen, or the first of two fingers, which
@@ -44,7 +62,7 @@ function hearPointer(event: PointerEvent): void {
     // What lay there before the pen was a palm. A finger that only rests there gives way to the next one. Before a first finger there is
     // nothing, unless the page has not heard that it was lifted.
     if ((event.isPrimary || !touch?.hasMoved) && !(isFinger && isPenDown)) takeBackTouch()
-    isAside = isFinger && (touch ? isElsewhere(event) : isPenDown)
+    isAside = isFinger && isElsewhere(event)
     // Otherwise another cell would become active, which ends the drawing.
     if (isAside) event.stopPropagation()
   }
@@ -52,17 +70,20 @@ function hearPointer(event: PointerEvent): void {
 }
 
 function hearFingers(event: TouchEvent): void {
-  const { type, target } = event
+  const { type, target, changedTouches } = event
   // What the program itself tells of fingers is for the tools.
   if (!event.isTrusted) return
-  if (type === 'touchstart' ? isAside : isElsewhere(event)) return event.stopPropagation()
-  const image = imageAt(target)
+  const isOfTouch = touch?.fingers.has(changedTouches[0]!.identifier)
+  if (type === 'touchstart' ? isAside : isOfTouch === false) return event.stopPropagation()
+  const image = type === 'touchstart' ? viewAt(target)?.element : touch?.image
   if (!image) return
+  if (type === 'touchstart') takeBackTouch()
   // The toolkit counts all fingers on the screen.
-  Object.defineProperty(event, 'touches', { value: Array.from(event.touches).filter((finger) => image.contains(finger.target as Node)) })
+  const fingers = Array.from(event.touches).filter((finger) => touch?.fingers.has(finger.identifier) ?? isOn(image, finger))
+  Object.defineProperty(event, 'touches', { value: fingers })
   if (type === 'touchstart') {
-    takeBackTouch()
-    touch = { event, hasMoved: false, kept: state.isInteractingWithTool ? [] : undefined }
+    const kept = state.isInteractingWithTool ? [] : undefined
+    touch = { image, event, fingers: new Set(fingers.map(({ identifier }) => identifier)), hasMoved: false, kept }
   }
   if (type === 'touchmove' && touch && !touch.hasMoved) {
     const [from, to] = [touch.event.touches[0]!, event.touches[0]!]
