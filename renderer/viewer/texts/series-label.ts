@@ -27,7 +27,7 @@ const NAMES: readonly (readonly [label: string, pattern: RegExp, where?: 'everyw
  * In "mIP" the small letter stands for the minimum, "C+T", "+ C SPINE", "C7-T1" and "T1-L5" are parts of the spine, and a T1
  * FLAIR shows other things than a FLAIR. An infarct is dark in an ADC map, but bright in an exponential one.
  */
-const MISLEADING = [/\bmIP\b/, /\bexponential\b/i, /\b[cdlt] \+ ([cdlt]|th|(dor|lom|lum|thor|tor)\w*)\b|\+ c spine\b|\b[ct]\d+ [tls]?\d\d?\b(?! min\b| mm\b)/i, /\bt1w?\b.*\bflair\b|\bflair\b.*\bt1w?\b/i]
+const MISLEADING = [/\bmIP\b/, /\b(exp(onential)?|eadc)\b/i, /\b[cdlt] \+ ([cdlt]|th|(dor|lom|lum|thor|tor)\w*)\b|\+ c spine\b|\b[ct]\d+ [tls]?\d\d?\b(?! min\b| mm\b)/i, /\bt1w?\b.*\bflair\b|\bflair\b.*\bt1w?\b/i]
 
 const GIVEN_WITH_CONTRAST = new Set(['T1', 'T2', 'FLAIR', 'PD', 'TOF'])
 const WITHOUT_CONTRAST = /\b(non?|without|w o|pre|ohne|vor)\b|s[ıi]z\b|[öo]nces/i
