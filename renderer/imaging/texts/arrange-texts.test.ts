@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { pointOn } from '#shared/geometry/clip-line.ts'
-import { distanceInView } from '#shared/geometry/view-place.ts'
 import { arrangeTexts, type PlacedText, type Scene, type Text } from './arrange-texts.ts'
 import { distanceTo, lineThrough, type Drawn } from './drawn-lines.ts'
 
@@ -36,13 +34,19 @@ test('the text of an angle at a knee stands beside its short side, where that of
   const [hip, knee, ankle] = [[205, 75], [210, 310], [206, 540]] as const
   const angles = { leg: [hip, knee, ankle], above: [[227, 305], [210, 304], [204.5, 82.5]], below: [[193, 317], [209, 316], [206, 532.5]] } as const
   const drawings = { femur: lineThrough([hip, [210, 297]]), tibia: lineThrough([[210, 323], ankle]), ...Object.fromEntries(Object.entries(angles).map(([id, points]) => [id, lineThrough(points)])) }
-  const nearVertex = (id: keyof typeof angles) => {
+  const beside = (id: keyof typeof angles): Partial<Text> => {
     const [from, vertex, to] = angles[id]
-    return { part: [from, to].map((end) => [vertex, pointOn([vertex, end], Math.min(1, 60 / distanceInView(vertex, end)))] as const) }
+    return { part: [[vertex, from], [vertex, to]], reach: 90 }
   }
-  const asked = [text('femur'), text('tibia'), ...(['leg', 'above', 'below'] as const).map((id) => text(id, nearVertex(id)))]
+  const asked = [text('femur'), text('tibia'), ...(['leg', 'above', 'below'] as const).map((id) => text(id, beside(id)))]
   const cell = { width: 440, height: 670 }
   expect(places(sceneOf(drawings, { cell, rooms: [{ x: 0, y: 0, ...cell }] }), asked).above).toEqual([235, 295, false])
+})
+
+test('the text of an angle whose vertex lies outside stands where its lines come into sight', () => {
+  const ankle = { part: [[[300, 900], [300, 100]], [[300, 900], [330, 900]]], reach: 90 } as const
+  const [, y] = places(sceneOf({ a: lineThrough([[300, 100], [300, 900], [330, 900]]) }), [text('a', ankle)]).a as [number, number, boolean]
+  expect(y).toBeGreaterThan(500)
 })
 
 test('a text that has no place at its own drawing stands at no other one', () => {

@@ -1,7 +1,7 @@
 /** Finds the places of all texts on an image. All places are in px of the cell. */
 import { boxAt, isInside, overlap, type Box } from '#shared/geometry/box.ts'
-import type { Line } from '#shared/geometry/clip-line.ts'
-import type { Point, Size } from '#shared/geometry/view-place.ts'
+import { pointOn, type Line } from '#shared/geometry/clip-line.ts'
+import { distanceInView, type Point, type Size } from '#shared/geometry/view-place.ts'
 import { linesInSight, totalOf, wayTo, type Drawn } from './drawn-lines.ts'
 import { placeNear } from './free-places.ts'
 import { isClearlyOf, placeAnywhere, placeApart, placeBeside, placeClosely, type Rule, type Surroundings } from './place-beside.ts'
@@ -13,6 +13,8 @@ export type Text = {
   readonly corner?: Point
   /** The lines of the drawing that it belongs to. Absent where these are all. */
   readonly part?: readonly Line[]
+  /** How far it may stand from where each of these lines begins or, if that lies outside, comes into sight. */
+  readonly reach?: number
   /** What it stands beside if it can. Absent where that is the whole drawing. */
   readonly at?: Box
   /** What else it must not cover. */
@@ -73,8 +75,10 @@ const [BESIDE_PX, BELOW_PX] = [12, 8]
 const withGap = ({ x, y, width, height }: Box): Box =>
   ({ x: x - BESIDE_PX, y: y - BELOW_PX, width: width + 2 * BESIDE_PX, height: height + 2 * BELOW_PX })
 
+const within = (reach = Infinity) => ([from, to]: Line): Line => [from, pointOn([from, to], Math.min(1, reach / (distanceInView(from, to) || 1)))]
+
 /** Rounded, so that equal ones keep their order. */
-const lengthOfPart = ({ part = [] }: Text) => Math.round(totalOf(part))
+const lengthOfPart = ({ part = [], reach }: Text) => Math.round(totalOf(part.map(within(reach))))
 
 /** A text that reached across them would lose some of its digits whenever the panel unfolds. */
 const edgesOf = ({ x, y, width, height }: Box): readonly Box[] => [
@@ -95,7 +99,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   const placed = new Map<Asked, PlacedText>()
   let [isCramped, isShort] = [false, false]
 
-  const linesBeside = ({ id, part = [] }: Text) => [linesInSight(part, cell, panels), seen.get(id) ?? []].find(({ length }) => length > 0)
+  const linesBeside = ({ id, part = [], reach }: Text) => [linesInSight(part, cell, panels).map(within(reach)), seen.get(id) ?? []].find(({ length }) => length > 0)
   // This is asked for each text several times, and outlines drawn by hand have hundreds of lines.
   const besideFolding = new Set(folding.length === 0 ? [] : [...seen.keys()].filter((id) => linesInSight(seen.get(id)!, cell, folding).length > 0))
   const [coversBeside, coversBeneath] = [folding, folding.flatMap(edgesOf)].map((boxes) => [...scene.covers, ...boxes])

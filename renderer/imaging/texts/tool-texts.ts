@@ -2,7 +2,7 @@
 import type { Types as CoreTypes } from '@cornerstonejs/core'
 import { AnnotationTool, type Types } from '@cornerstonejs/tools'
 import { boxAround, boxAt, type Box } from '#shared/geometry/box.ts'
-import { pointOn, type Line } from '#shared/geometry/clip-line.ts'
+import { pointOn } from '#shared/geometry/clip-line.ts'
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import { isInHand } from '../annotations/annotation-events.ts'
 import { textsOf, type AskedText } from './text-pass.ts'
@@ -22,13 +22,19 @@ function besideArrow([tip = [0, 0], tail = tip]: readonly Point[]): Pick<AskedTe
   return { part: [[pointOn([tip, tail], 0.5), tail]], at: boxAround([tail]), keepsOff: [boxAt(target, { width: TARGET_PX, height: TARGET_PX })] }
 }
 
-const VERTEX_PX = 60
+const VERTEX_PX = 90
 
-/** What is near the vertex of an angle, or near the middle between two lines. Further away its figure would seem to be that of another joint. */
-function partOfAngle([a = [0, 0], b = a, c = b, d]: readonly Point[]): readonly Line[] {
+/**
+ * The figure of an angle stands near its vertex, or near the middle between two lines. Further away it would seem to be that of another joint.
+ * Where one side is short, as along the joint line of a knee, the figure is beside that, and so on the side of the joint that it measures.
+ */
+function besideAngle([a = [0, 0], b = a, c = b, d]: readonly Point[]): Pick<AskedText, 'part' | 'reach' | 'at'> {
   const [from, to] = d ? [pointOn([a, b], 0.5), pointOn([c, d], 0.5)] : [a, c]
   const vertex = d ? pointOn([from, to], 0.5) : b
-  return [from, to].map((end) => [vertex, pointOn([vertex, end], Math.min(1, VERTEX_PX / distanceInView(vertex, end)))])
+  const away = (end: Point) => distanceInView(vertex, end)
+  const [short, long] = away(a) < away(c) ? [a, c] : [c, a]
+  const isBesideShort = !d && away(short) < Math.min(VERTEX_PX, away(long) / 2)
+  return { part: [[vertex, from], [vertex, to]], reach: VERTEX_PX, ...(isBesideShort && { at: boxAround([short]) }) }
 }
 
 const isAngle = ({ metadata }: Types.Annotation) => metadata?.toolName === 'Angle' || metadata?.toolName === 'CobbAngle'
@@ -60,7 +66,7 @@ export function keepTextsClose(): void {
       ...(moved && { wanted: viewport.worldToCanvas([...moved]) }),
       ...(placementPoints && { at: boxAround(placementPoints) }),
       ...(isArrow(annotation) && besideArrow(canvasCoordinates)),
-      ...(isAngle(annotation) && { part: partOfAngle(canvasCoordinates) }),
+      ...(isAngle(annotation) && besideAngle(canvasCoordinates)),
     })
     return true
   }
