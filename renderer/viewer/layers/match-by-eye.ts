@@ -71,9 +71,9 @@ function newMatch(lastFirst: readonly Stand[], direction: Vector3, matches: read
   if (other.scroll > since || !isMatched(matches, [...match.keys()])) return match
   // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
   if (!isByHand || other.hasMoved) return undefined
-  // A scroll far away is a look elsewhere, unless he has moved the very series that he had matched before, and no other cell still shows it there.
+  // A scroll far away is a look elsewhere if a cell still shows the very series that he had matched before, and he has left it where it was.
   const { by } = matches.find((each) => each.has(examOf(last)))!.get(examOf(last))!
-  const isLeft = by !== last.seriesUID || lastFirst.some(({ seriesUID, scroll }) => seriesUID === by && scroll <= since)
+  const isLeft = lastFirst.some(({ seriesUID, scroll }) => seriesUID === by && scroll <= since)
   if ((other.scroll === ALONE || isLeft) && !agrees(match, matches, CORRECTION_MM)) return undefined
   return matchOf(telling.filter((stand) => stand === other || stand.scroll > ALONE), direction)
 }
