@@ -3,7 +3,7 @@
  * drawings that were cancelled or put back.
  */
 import { eventTarget, getEnabledElementByViewportId, getEnabledElements, type Types as CoreTypes } from '@cornerstonejs/core'
-import { AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
+import { type AngleTool, AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { endAll, pushEscape } from '../../ui/index.ts'
 import { noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
 import { isPressedOn, passClickOn, releaseButton } from './presses.ts'
@@ -51,6 +51,12 @@ export const isInHand = (annotation: Annotation): boolean => isBeingDrawn(annota
 const elementOf = (viewportId: string) => getEnabledElementByViewportId(viewportId)?.viewport.element
 
 export const unfinishedOn = (viewportId: string): Annotation[] => [...begun].filter(([, on]) => on.viewportId === viewportId).map(([annotation]) => annotation)
+
+/** Whether an angle there has its first line, and waits for the next one. */
+export const lacksLineOn = (viewportId: string): boolean => unfinishedOn(viewportId).some(({ metadata }) => {
+  const tool = ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstance(metadata?.toolName ?? '') as Partial<AngleTool> | undefined
+  return (tool?.editData?.handleIndex ?? 0) > 1
+})
 
 /** Whether a drawing lacks a part there, also between two clicks. */
 export const isBeingDrawnOn = (viewportId: string): boolean => unfinishedOn(viewportId).length > 0

@@ -1,7 +1,7 @@
 /** What the toolkit's drawing tools need to work by finger, also beside a pen, a palm, or a thumb that holds the tablet. */
 import { getEnabledElements, triggerEvent } from '@cornerstonejs/core'
 import { Enums, state, ToolGroupManager, ZoomTool, type Types } from '@cornerstonejs/tools'
-import { dropAnyHalfDrawn, giveUpChange, isBeingDrawnOn } from '../annotations/annotation-events.ts'
+import { dropAnyHalfDrawn, giveUpChange, lacksLineOn } from '../annotations/annotation-events.ts'
 
 const { TOUCH_START, TOUCH_DRAG, TOUCH_END, TOUCH_TAP } = Enums.Events
 
@@ -12,7 +12,7 @@ const STILL_PX = 15
 let touch: {
   readonly image: Element
   readonly event: TouchEvent
-  readonly fingers: ReadonlySet<number>
+  readonly fingers: Set<number>
   hasMoved: boolean
   kept: TouchEvent[] | undefined
 } | undefined
@@ -35,11 +35,11 @@ function isOn(image: Element, { target, clientX, clientY }: Touch | PointerEvent
   return own ? own === image : clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
 }
 
-/** Whether a finger comes down beside the image that another one is on, or beside one where a drawing by pen waits for its next point. */
+/** Whether a finger comes down beside the image that another one is on, or beside one where an angle by pen waits for its next line. */
 function isElsewhere(event: PointerEvent): boolean {
   if (touch) return !isOn(touch.image, event)
-  const view = viewAt(event.target)
-  return isPenDown || (isByPen && state.isInteractingWithTool && view !== undefined && !isBeingDrawnOn(view.id))
+  const image = viewAt(event.target)
+  return isPenDown || (isByPen && image !== undefined && getEnabledElements().some(({ viewport }) => viewport !== image && lacksLineOn(viewport.id)))
 }
 
 /**
@@ -61,7 +61,8 @@ function hearPointer(event: PointerEvent): void {
     if (!isFinger || !state.isInteractingWithTool) isByPen = !isFinger
     // What lay there before the pen was a palm. A finger that only rests there gives way to the next one. Before a first finger there is
     // nothing, unless the page has not heard that it was lifted.
-    if ((event.isPrimary || !touch?.hasMoved) && !(isFinger && isPenDown)) takeBackTouch()
+    const givesWay = event.isPrimary || (!touch?.hasMoved && viewAt(event.target) !== undefined)
+    if (givesWay && !(isFinger && isPenDown)) takeBackTouch()
     isAside = isFinger && isElsewhere(event)
     // Otherwise another cell would become active, which ends the drawing.
     if (isAside) event.stopPropagation()
@@ -73,13 +74,20 @@ function hearFingers(event: TouchEvent): void {
   const { type, target, changedTouches } = event
   // What the program itself tells of fingers is for the tools.
   if (!event.isTrusted) return
-  const isOfTouch = touch?.fingers.has(changedTouches[0]!.identifier)
+  // Each finger that has moved is named in the events of all others, too.
+  const finger = Array.from(changedTouches).find((changed) => changed.target === target)
+  const isOfTouch = touch && finger && touch.fingers.has(finger.identifier)
   if (type === 'touchstart' ? isAside : isOfTouch === false) return event.stopPropagation()
   const image = type === 'touchstart' ? viewAt(target)?.element : touch?.image
+  // Of two fingers that zoom, the second one may come down on what lies over the image.
+  if (type === 'touchstart' && !image && touch && !touch.hasMoved && finger) {
+    dropAnyHalfDrawn()
+    touch.fingers.add(finger.identifier)
+  }
   if (!image) return
   if (type === 'touchstart') takeBackTouch()
   // The toolkit counts all fingers on the screen.
-  const fingers = Array.from(event.touches).filter((finger) => touch?.fingers.has(finger.identifier) ?? isOn(image, finger))
+  const fingers = Array.from(event.touches).filter((each) => touch?.fingers.has(each.identifier) ?? isOn(image, each))
   Object.defineProperty(event, 'touches', { value: fingers })
   if (type === 'touchstart') {
     const kept = state.isInteractingWithTool ? [] : undefined
