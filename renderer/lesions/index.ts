@@ -11,7 +11,7 @@ export {
   lesionName, lesionSaveName, MAX_LESIONS_PER_CELL, newLesionId, putBackLesion, removeLesion, VOLUME_RESULT_COLORS, withInterpolation,
   type LesionList,
 } from './lesion-list.ts'
-export { isEmpty, methodOf, NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
+export { isEmpty, methodOf, NOT_KNOWN, NOTHING_DRAWN, type ImageUid, type Lesion, type LesionDrawing, type Line, type Method } from './lesion.ts'
 export { isSavedShown, withSavedShown, type ShownSaved } from './shown-saved.ts'
 export {
   newWizard, type Bounds, type Box, type CorrectionNote, type Growth, type GrowthSettings, type Seed, type Wizard, type WizardError, type WizardStep,

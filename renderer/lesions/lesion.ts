@@ -43,6 +43,9 @@ export type LesionDrawing = {
 
 export const NOTHING_DRAWN: LesionDrawing = { regions: new Map(), lines: {}, marks: {} }
 
+/** What is kept of a saved lesion that has grown. Its file does not tell which outlines were drawn by hand. */
+export const NOT_KNOWN: ReadonlyMap<ImageUid, Region> = new Map()
+
 export type Lesion = {
   /** Begins with the id of the viewport and a colon. The rest makes it unique. */
   readonly id: string

@@ -4,7 +4,7 @@ import { MAX_STORED_OUTLINES } from '#shared/settings/limits.ts'
 import { isAlike, isOrgan, regionsOf, type StoredPiece } from '../../../workers/lesions/drawing/stored-outlines.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
-import { NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
+import { NOT_KNOWN, NOTHING_DRAWN, type LesionDrawing, type Line } from '../../lesions/index.ts'
 import { sliceVolumeOf } from '../measured/lesion-figures.ts'
 import { imageOf, type Stack } from '../measured/stack.ts'
 import { growthOf } from '../measured/threshold-params.ts'
@@ -50,7 +50,7 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
       if (region) stored.set(region, [...(stored.get(region) ?? []), piece])
     }
     // All outlines of a lesion that has grown count as grown, so that "Reset" removes them and growing anew leaves nothing that had leaked.
-    const drawing = { ...NOTHING_DRAWN, regions, ...(record.method === 'auto' && { kept: NOTHING_DRAWN.regions }) }
+    const drawing = { ...NOTHING_DRAWN, regions, ...(record.method === 'auto' && { kept: NOT_KNOWN }) }
     if (!record.threshold) return drawing
     // The file does not tell which slices were rubbed out, but its volume does. What is rubbed out from now on stays away in any case.
     const isWhole = interpolatedWhenSaved(record, drawing, stack) === false

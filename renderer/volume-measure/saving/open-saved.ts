@@ -107,7 +107,7 @@ export function followSaved(cell: MeasuredCell): void {
     const stored = drawingOfSaved(record, stack)
     if (!stored) continue
     const now = { ...stored, follows: record.createdAt }
-    const shown = drawing === saved.drawing && { drawing: now, wizard: stepsOf(record, now, measured) }
+    const shown = drawing === saved.drawing && { drawing: now, wizard: stepsOf(record, now, measured) ?? lesion.wizard }
     change(id, { interpolates: interpolatedWhenSaved(record, now, stack) ?? interpolates, saved: { record, drawing: now }, ...shown })
   }
 }

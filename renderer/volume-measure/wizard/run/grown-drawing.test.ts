@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { regionOf, type Region } from '../../../../workers/lesions/region.ts'
 import { lesion as savedLesion } from '../../../../tests/stores/make-lesion.ts'
-import { newWizard, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../../lesions/index.ts'
+import { newWizard, NOT_KNOWN, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../../lesions/index.ts'
 import { drawingOfSaved } from '../../results/saved-drawing.ts'
 import { grownInto, withoutGrown } from './grown-drawing.ts'
 
@@ -18,9 +18,11 @@ test('growing keeps outlines drawn by hand and replaces those that have grown be
   expect([...first.regions]).toEqual([['1', square(0)], ['2', { ...square(0), width: 6, runs: [24] }], ['3', square(0)]])
   const corrected = { ...first, regions: new Map([...first.regions, ['4', square(0)]]) }
   expect([...grow(corrected, SECOND).regions]).toEqual([['1', square(0)], ['2', square(0)], ['3', square(8)]])
-  const savedBySlices = { record: { ...savedLesion('a'), method: 'slice' }, drawing: corrected } as const
-  const again = grow(corrected, SECOND, savedBySlices)
-  expect([again, grow(again, FIRST, savedBySlices)].map(({ regions }) => [...regions.keys()])).toEqual([['1', '2', '3', '4'], ['1', '2', '3', '4']])
+  // What was drawn on further slices stays once it is saved as such, but nothing that had leaked.
+  const bySlices = (drawing: LesionDrawing) => ({ record: { ...savedLesion('a'), method: 'slice' }, drawing }) as const
+  expect(new Map(grow(corrected, SECOND, bySlices(corrected)).regions)).toEqual(new Map([['4', square(0)], ['1', square(0)], ['2', square(0)], ['3', square(8)]]))
+  const reopened = { ...corrected, kept: NOT_KNOWN }
+  expect([...grow(reopened, new Map(), bySlices(reopened)).regions.keys()]).toEqual(['1', '2', '3', '4'])
   expect(withoutGrown(corrected)).toMatchObject(BY_HAND)
   expect(withoutGrown(BY_HAND)).toBe(BY_HAND)
 })
