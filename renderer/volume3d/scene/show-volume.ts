@@ -20,9 +20,9 @@ export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; re
 /** How much of the finest picture is drawn, and while somebody waits for it, what ends the wait. */
 export const refining = createStore<{ readonly share: number; readonly giveUp: (() => void) | null }>(() => ({ share: 0, giveUp: null }))
 
-/** Whether the picture is to stay as it is, whatever becomes of the scene meanwhile. */
-let isHeld = false
-export const isPictureHeld = (): boolean => isHeld
+/** What the picture goes on showing while it is being saved, whatever becomes of the scene. */
+let held: VolumeScene | null = null
+export const isPictureHeld = (): boolean => held !== null
 
 /** Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. Answers false if the user did not want to wait for it. */
 function finestPicture(): Promise<boolean> {
@@ -40,17 +40,18 @@ function finestPicture(): Promise<boolean> {
 }
 
 /**
- * Calls `take` when the picture on screen is as fine as it gets. The user may turn the volume meanwhile, but the picture shows what he saw
- * when he asked for it. Answers undefined if he did not want to wait.
+ * Calls `take` when the picture on screen is as fine as it gets. That shows what the user saw when he asked for it, also if he has chosen
+ * another view since. Answers undefined if he did not want to wait.
  */
 export async function withFinestPicture<Taken>(take: () => Promise<Taken>): Promise<Taken | undefined> {
   // While a hand still turns the volume, its picture would never get fine.
   changeScene({ isMoving: false })
-  isHeld = true
+  const scene = sceneNow()
+  held = scene?.isShown ? scene : null
   try {
     return (await finestPicture()) ? await take() : undefined
   } finally {
-    isHeld = false
+    held = null
     // Whatever has changed meanwhile is drawn now.
     volumeScene.setState({})
   }
@@ -81,8 +82,9 @@ export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFai
   let sent = ''
   let sentCuts: VolumeScene['cuts'] = []
   const draw = () => {
-    const scene = sceneNow()
-    if (!scene || !isReady || (isHeld && sent)) return
+    const now = sceneNow()
+    if (!now || !isReady) return
+    const scene = held ? { ...held, size: now.size, quality: now.quality } : now
     if (scene.cuts !== sentCuts) {
       sentCuts = scene.cuts
       pictureOnScreen.setState({ isFinal: false })

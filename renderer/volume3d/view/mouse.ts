@@ -99,12 +99,11 @@ function wordsAt(view: HTMLElement, target: Element): Words | undefined {
 
 function holdLeft(scene: VolumeScene, at: Point, words?: Words): Hold | undefined {
   const { tool, isShown, isCropOn, cutting, cuts, cutPlane } = scene
-  // While the volume is not on screen yet, or one picture of it is being saved, the view can be moved, but nothing can be cut or drawn.
-  const isSeen = isShown && !isPictureHeld()
-  if (!isSeen && !(tool in MOVES)) return undefined
+  // While the volume is not on screen yet, the view can be moved, but nothing can be cut or drawn.
+  if (!isShown && !(tool in MOVES)) return undefined
   // While everything comes back, the next loop can be drawn already.
   if (tool === 'scissors') return cutting === null || cuts.length === 0 ? drawLasso(at) : undefined
-  const arrow = isSeen ? holdArrow(scene, at, words) : undefined
+  const arrow = holdArrow(scene, at, words)
   if (arrow) return arrow
   if (tool === 'arrow') return drawArrow(scene, at)
   if (tool !== 'scalpel') return holdQuickly(MOVES[tool], at)
@@ -127,6 +126,10 @@ export function followMouse(view: HTMLElement): () => void {
     const before = held
     held = undefined
     before?.hold.end?.(isCancelled)
+  }
+  // Nobody would see what he does to the volume while its picture stands still.
+  for (const type of ['pointerdown', 'pointermove', 'click', 'dblclick', 'wheel']) {
+    view.addEventListener(type, (event) => isPictureHeld() && !(event.target as Element).closest('[data-prompt], button') && event.stopPropagation(), { capture: true, signal })
   }
   const fingers = new Map<number, Point>()
   const lift = ({ pointerId }: PointerEvent) => void (fingers.delete(pointerId) && fingers.size === 1 && noteRest())
