@@ -134,8 +134,9 @@ export function DicomViewport({ cell, keyImages, warnings, onPhase, whose, child
   return (
     <div className={styles.cell}>
       <CellHeader cell={cell} saysAll={bearsTexts} keyImages={keyImages} rejections={warnings}>
-        {whose}
+        {/* A press on it chooses the cell, which changes all texts behind it. */}
         {bearsTexts && hasSlices && <PlayButton cine={cell.cine} />}
+        {whose}
       </CellHeader>
       <div className={`dark ${styles.image}`} inert={isExporting}>
         <div
