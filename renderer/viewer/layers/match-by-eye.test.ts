@@ -18,6 +18,8 @@ it.each<[name: string, links: Left[][], known: Record<string, number>]>([
   ['a date that comes back into view after the other one was scrolled on', [[['now', 0, 2], ['old', 400, 3]], [['now', 20, 4], ['old', 400, 3, true]]], { now: 0, old: 400 }],
   ['a date by the cell that still shows it at that level, when he has looked elsewhere in another one with the same images',
     [[['now', 0, 2], ['old', 400, 3]], [['now', 0, 2], ['old', 400, 3], ['old', 250, 4]]], { now: 0, old: 400 }],
+  ['a date that was matched wrong by the others, which were brought to it',
+    [[['now', 0, 2], ['old', 400, 3], ['older', 925, 4]], [['now', 50, 5], ['old', 450, 6], ['older', 950, 4]]], { now: 0, old: 400, older: 900 }],
   ['a third date that stays behind while two others are matched again',
     [[['now', 0, 2], ['old', 400, 3], ['older', 900, 4]], [['now', 50, 5], ['old', 450, 6], ['older', 900, 4]]], { now: 0, old: 400, older: 900 }],
   ['a third date after two others were matched again while it was out of view, a breath apart',

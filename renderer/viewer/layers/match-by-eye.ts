@@ -68,7 +68,12 @@ function newMatch(lastFirst: readonly Stand[], direction: Vector3, matches: read
   // Of those that went together he means the one that nobody has matched yet.
   const other = telling.find((stand) => stand.scroll === next.scroll && !isMatched(matches, [examOf(last), examOf(stand)])) ?? next
   const match = matchOf(telling.filter((stand) => stand === other || stand.scroll > since), direction)
-  if (other.scroll > since || !isMatched(matches, [...match.keys()])) return match
+  if (!isMatched(matches, [...match.keys()])) return match
+  if (other.scroll > since) {
+    // He may have brought the others to the one that had stood wrong. Far away from them it has only stayed behind.
+    const all = matchOf(telling.filter(({ scroll, hasMoved }) => scroll > ALONE && !hasMoved), direction)
+    return isByHand && all.size > match.size && agrees(all, matches, CORRECTION_MM) ? all : match
+  }
   // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
   if (!isByHand || other.hasMoved) return undefined
   // A scroll far away is a look elsewhere if a cell still shows the very series that he had matched before, and he has left it where it was.
