@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { boxAround } from '#shared/geometry/box.ts'
 import { arrangeTexts, type PlacedText, type Scene, type Text } from './arrange-texts.ts'
 import { distanceTo, lineThrough, type Drawn } from './drawn-lines.ts'
 
@@ -36,11 +37,13 @@ test('the text of an angle at a knee stands beside its short side, where that of
   const drawings = { femur: lineThrough([hip, [210, 297]]), tibia: lineThrough([[210, 323], ankle]), ...Object.fromEntries(Object.entries(angles).map(([id, points]) => [id, lineThrough(points)])) }
   const beside = (id: keyof typeof angles): Partial<Text> => {
     const [from, vertex, to] = angles[id]
-    return { part: [[vertex, from], [vertex, to]], reach: 90 }
+    return { part: [[vertex, from], [vertex, to]], reach: 90, at: boxAround([vertex]), ...(id !== 'leg' && { orAt: boxAround([from]) }) }
   }
   const asked = [text('femur'), text('tibia'), ...(['leg', 'above', 'below'] as const).map((id) => text(id, beside(id)))]
   const cell = { width: 440, height: 670 }
   expect(places(sceneOf(drawings, { cell, rooms: [{ x: 0, y: 0, ...cell }] }), asked).above).toEqual([235, 295, false])
+  // Alone it stands at its vertex.
+  expect(places(sceneOf({ above: lineThrough(angles.above) }), [text('above', beside('above'))]).above).toEqual([142, 294, false])
 })
 
 test('the text of an angle whose vertex lies outside stands where its lines come into sight', () => {

@@ -17,6 +17,8 @@ export type Text = {
   readonly reach?: number
   /** What it stands beside if it can. Absent where that is the whole drawing. */
   readonly at?: Box
+  /** What it stands beside if it cannot stand there, or if other drawings meet there. */
+  readonly orAt?: Box
   /** What else it must not cover. */
   readonly keepsOff?: readonly Box[]
   /** Where the user has put its middle. */
@@ -132,8 +134,9 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
     // After zooming in, that may lie outside while the drawing is still in sight.
     return place && overlap(place, cell) ? placeNear(place, rooms[0]!, coversOf(text)) : undefined
   }
+  const inSight = ({ at, orAt }: Text) => ({ ...(at && isInside(at, cell) && { at }), ...(orAt && isInside(orAt, cell) && { orAt }) })
   const find = (text: Asked) => {
-    const owner = { lines: linesBeside(text)!, whole: seen.get(text.id) ?? [], ...(text.at && isInside(text.at, cell) && { at: text.at }) }
+    const owner = { lines: linesBeside(text)!, whole: seen.get(text.id) ?? [], ...inSight(text) }
     const around = aroundOf(text)
     for (const [rule, widest, isGood] of ATTEMPTS) {
       const box = rule(owner, text.inLines(widest).size, rooms, around)

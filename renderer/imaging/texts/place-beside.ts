@@ -13,6 +13,8 @@ export type Owner = {
   readonly whole?: readonly Line[]
   /** The part that the text stands beside if it can, such as the tail of an arrow. Absent where that is the whole. */
   readonly at?: Box
+  /** What it stands beside if it cannot stand there, or if other drawings meet there. */
+  readonly orAt?: Box
 }
 
 /** What a text must keep clear of. */
@@ -97,18 +99,20 @@ const CROSSING = 100
 export type Rule = (owner: Owner, size: Size, rooms: readonly Box[], around: Surroundings) => Box | undefined
 
 /** The place is on the right of the drawing, on the left, below or above, or else beside one of its lines. Nobody can mistake it there. */
-export const placeBeside: Rule = ({ lines, whole = lines, at = boxAround(lines.flat()) }, size, rooms, { covers, texts, ways, drawings, regions }) => {
+export const placeBeside: Rule = ({ lines, whole = lines, at = boxAround(lines.flat()), orAt = at }, size, rooms, { covers, texts, ways, drawings, regions }) => {
   const taken = [...covers, ...texts]
   const shape = boxAround(lines.flat())
   const reach = Math.max(size.width, size.height) + FAR
   const near = { x: shape.x - reach, y: shape.y - reach, width: shape.width + 2 * reach, height: shape.height + 2 * reach }
   const neighbours = drawings.filter((other) => distanceTo(other, near, 1) === 0)
+  // Where others meet, only the second place tells what the text belongs to.
+  const sides = neighbours.some((other) => distanceTo(other, at, 2 * GAP) < 2 * GAP) ? [orAt, at] : [at, orAt]
   for (const room of rooms) {
     const isFree = (place: Box) =>
       isInside(place, room) && !taken.some((other) => overlap(place, other)) && !ways.some((way) => sharesWithin(way, place)) && distanceTo(whole, place, GAP / 2) >= GAP / 2
     // Beside the box around a long line that slants, a text may still be far from the line.
     const isOwn = (place: Box) => distanceTo(lines, place, FAR) < FAR && isClearlyOf(lines, place, { drawings: neighbours, regions })
-    const usual = placesAround(at, size, room).find((place) => isFree(place) && isOwn(place))
+    const usual = sides.flatMap((each) => placesAround(each, size, room)).find((place) => isFree(place) && isOwn(place))
     const place = usual ?? cheapest(placesAlong(lines, size).filter(isFree), (along, limit) => {
       // Between the lines of its own drawing a text would hide what they measure, so all other places come first.
       const crowd = (overlap(shape, along) ? FAR : 0) - Math.min(FAR, ...neighbours.map((other) => distanceTo(other, along, FAR)))

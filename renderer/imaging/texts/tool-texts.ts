@@ -26,15 +26,15 @@ const VERTEX_PX = 90
 
 /**
  * The figure of an angle stands near its vertex, or near the middle between two lines. Further away it would seem to be that of another joint.
- * Where one side is short, as along the joint line of a knee, the figure is beside that, and so on the side of the joint that it measures.
+ * Of several angles at one joint, such as a knee, those with a short side have their figure beside that, and so on the side that they measure.
  */
-function besideAngle([a = [0, 0], b = a, c = b, d]: readonly Point[]): Pick<AskedText, 'part' | 'reach' | 'at'> {
+function besideAngle([a = [0, 0], b = a, c = b, d]: readonly Point[]): Pick<AskedText, 'part' | 'reach' | 'orAt'> {
   const [from, to] = d ? [pointOn([a, b], 0.5), pointOn([c, d], 0.5)] : [a, c]
   const vertex = d ? pointOn([from, to], 0.5) : b
   const away = (end: Point) => distanceInView(vertex, end)
   const [short, long] = away(a) < away(c) ? [a, c] : [c, a]
-  const isBesideShort = !d && away(short) < Math.min(VERTEX_PX, away(long) / 2)
-  return { part: [[vertex, from], [vertex, to]], reach: VERTEX_PX, ...(isBesideShort && { at: boxAround([short]) }) }
+  const hasShortSide = !d && away(short) < Math.min(VERTEX_PX, away(long) / 2)
+  return { part: [[vertex, from], [vertex, to]], reach: VERTEX_PX, ...(hasShortSide && { orAt: boxAround([short]) }) }
 }
 
 const isAngle = ({ metadata }: Types.Annotation) => metadata?.toolName === 'Angle' || metadata?.toolName === 'CobbAngle'
