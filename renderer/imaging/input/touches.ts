@@ -79,10 +79,11 @@ function hearFingers(event: TouchEvent): void {
   const isOfTouch = touch && finger && touch.fingers.has(finger.identifier)
   if (type === 'touchstart' ? isAside : isOfTouch === false) return event.stopPropagation()
   const image = type === 'touchstart' ? viewAt(target)?.element : touch?.image
-  // Of two fingers that zoom, the second one may come down on what lies over the image.
+  // Of two fingers that zoom, the second one may come down on what lies over the image. Then the first one sets no point either.
   if (type === 'touchstart' && !image && touch && !touch.hasMoved && finger) {
-    dropAnyHalfDrawn()
     touch.fingers.add(finger.identifier)
+    if (touch.kept) touch.kept = []
+    else dropAnyHalfDrawn()
   }
   if (!image) return
   if (type === 'touchstart') takeBackTouch()
