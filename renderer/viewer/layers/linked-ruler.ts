@@ -14,6 +14,8 @@ export type Ruler = {
   readonly direction: Vector3
   /** What the user has matched, the last first. */
   readonly matches: readonly Match[]
+  /** What he had matched before, and has contradicted since. */
+  readonly doubted?: readonly Match[]
   /** Where the ruler begins in each examination. */
   readonly zeros: ReadonlyMap<Exam, number>
   /** Where the cells stand that are linked. */

@@ -60,8 +60,10 @@ function tellingStands(lastFirst: readonly Stand[], direction: Vector3, since: n
   return ofEachExam([...(areLast || pets.length > others.length ? pets : others), ...lastFirst]).toSorted(byScroll)
 }
 
+type Known = Pick<Ruler, 'direction' | 'matches' | 'doubted'>
+
 /** What the user has matched since the cells were unlinked. Undefined if what he had matched before still holds. */
-function newMatch(lastFirst: readonly Stand[], direction: Vector3, matches: readonly Match[], { scroll: since, isByHand }: Unlinked): Match | undefined {
+function newMatch(lastFirst: readonly Stand[], { direction, matches, doubted = [] }: Known, { scroll: since, isByHand }: Unlinked): Match | undefined {
   const telling = tellingStands(lastFirst, direction, since)
   const [last, next] = telling
   if (!last || !next || last.scroll <= since) return undefined
@@ -70,9 +72,10 @@ function newMatch(lastFirst: readonly Stand[], direction: Vector3, matches: read
   const match = matchOf(telling.filter((stand) => stand === other || stand.scroll > since), direction)
   if (!isMatched(matches, [...match.keys()])) return match
   if (other.scroll > since) {
-    // He may have brought the others to the one that had stood wrong. Far away from them it has only stayed behind.
+    // He may have brought the others to the one that had stood wrong. Far away from them it has only stayed behind, unless they had matched like this before.
     const all = matchOf(telling.filter(({ scroll, hasMoved }) => scroll > ALONE && !hasMoved), direction)
-    return isByHand && all.size > match.size && agrees(all, matches, CORRECTION_MM) ? all : match
+    const isMeant = agrees(all, matches, CORRECTION_MM) || doubted.some((each) => [...all.keys()].every((exam) => each.has(exam)) && agrees(all, [each], ALIKE_MM))
+    return isByHand && all.size > match.size && isMeant ? all : match
   }
   // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
   if (!isByHand || other.hasMoved) return undefined
@@ -104,11 +107,12 @@ export function layRulers(stands: readonly Stand[], before: readonly Ruler[], si
   const laid = lastFirst.reduce<readonly Ruler[]>((rulers, { plane }) => {
     if (rulerFor(rulers, plane)) return rulers
     const alike = lastFirst.filter((other) => liesAlike(other.plane.normal, plane.normal)).map((stand, _, all) => asFound(stand, all))
-    const { direction, matches } = rulerFor(before, plane) ?? { direction: plane.normal, matches: [] }
-    const match = newMatch(alike.filter(({ scroll }) => scroll > 0), direction, matches, since)
-    const known = match ? withNew(match, matches) : matches
+    const former: Known = rulerFor(before, plane) ?? { direction: plane.normal, matches: [] }
+    const match = newMatch(alike.filter(({ scroll }) => scroll > 0), former, since)
+    const matches = match ? withNew(match, former.matches) : former.matches
+    const doubted = [...former.matches.filter((each) => !matches.includes(each)), ...former.doubted ?? []]
     const planes = alike.map((stand) => stand.plane)
-    return [...rulers, planes.reduce(laidBeside, { direction, matches: known, zeros: new Map(), level: planes[0]! })]
+    return [...rulers, planes.reduce(laidBeside, { direction: former.direction, matches, doubted, zeros: new Map(), level: planes[0]! })]
   }, [])
   // What matches from another side is still known when the cells show that again.
   return [...laid, ...before.filter(({ direction }) => !laid.some((ruler) => liesAlike(ruler.direction, direction)))]
