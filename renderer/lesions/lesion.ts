@@ -19,8 +19,8 @@ export type Line = { readonly image: ImageUid; readonly from: Point2; readonly t
 export type LesionDrawing = {
   readonly regions: ReadonlyMap<ImageUid, Region>
   /**
-   * The outlines drawn before the semi-automatic method first ran. Running it again keeps only these and replaces the
-   * others.
+   * The outlines drawn before the semi-automatic method first ran. Running it again keeps these, and what was saved slice by slice since, and
+   * replaces the others.
    */
   readonly kept?: ReadonlyMap<ImageUid, Region>
   /**

@@ -77,10 +77,10 @@ const [BESIDE_PX, BELOW_PX] = [12, 8]
 const withGap = ({ x, y, width, height }: Box): Box =>
   ({ x: x - BESIDE_PX, y: y - BELOW_PX, width: width + 2 * BESIDE_PX, height: height + 2 * BELOW_PX })
 
-const within = (reach = Infinity) => ([from, to]: Line): Line => [from, pointOn([from, to], Math.min(1, reach / (distanceInView(from, to) || 1)))]
+const cutAt = (reach = Infinity) => ([from, to]: Line): Line => [from, pointOn([from, to], Math.min(1, reach / (distanceInView(from, to) || 1)))]
 
 /** Rounded, so that equal ones keep their order. */
-const lengthOfPart = ({ part = [], reach }: Text) => Math.round(totalOf(part.map(within(reach))))
+const lengthOfPart = ({ part = [], reach }: Text) => Math.round(totalOf(part.map(cutAt(reach))))
 
 /** A text that reached across them would lose some of its digits whenever the panel unfolds. */
 const edgesOf = ({ x, y, width, height }: Box): readonly Box[] => [
@@ -101,7 +101,7 @@ export function arrangeTexts<Asked extends Text>(scene: Scene, asked: readonly A
   const placed = new Map<Asked, PlacedText>()
   let [isCramped, isShort] = [false, false]
 
-  const linesBeside = ({ id, part = [], reach }: Text) => [linesInSight(part, cell, panels).map(within(reach)), seen.get(id) ?? []].find(({ length }) => length > 0)
+  const linesBeside = ({ id, part = [], reach }: Text) => [linesInSight(part, cell, panels).map(cutAt(reach)), seen.get(id) ?? []].find(({ length }) => length > 0)
   // This is asked for each text several times, and outlines drawn by hand have hundreds of lines.
   const besideFolding = new Set(folding.length === 0 ? [] : [...seen.keys()].filter((id) => linesInSight(seen.get(id)!, cell, folding).length > 0))
   const [coversBeside, coversBeneath] = [folding, folding.flatMap(edgesOf)].map((boxes) => [...scene.covers, ...boxes])
