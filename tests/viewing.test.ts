@@ -113,6 +113,22 @@ it('scrolls by wheel, keys and scroll bar', async () => {
   await reaches(1)
 })
 
+it('scrolls as far as the hand is dragged, however quickly, and back to where it began', async () => {
+  await tapKey(page, 'PageDown')
+  await reaches(11)
+  const { x, y, width, height } = (await image.boundingBox())!
+  const [across, from] = [x + width / 2, y + height / 4]
+  for (const steps of [2, 6, 60]) {
+    await page.mouse.move(across, from)
+    await page.mouse.down()
+    await page.mouse.move(across, from + (10.2 * height) / SLICES, { steps })
+    await reaches(21)
+    await page.mouse.move(across, from, { steps })
+    await reaches(11)
+    await page.mouse.up()
+  }
+})
+
 it('plays with the space bar, whatever was pressed last, and stops where the user takes over', async () => {
   await page.getByRole('button', { name: 'Faster' }).click()
   await page.keyboard.press('Space')
