@@ -17,8 +17,8 @@ import { ImageCanvas } from './image-canvas.tsx'
 import styles from './reformat-pane.module.css'
 import { sizeOf } from './size-of.ts'
 
-/** About as many pixels as browsers scroll for one notch of the wheel. */
-const NOTCH_PX = 100
+/** What browsers count for one notch of the wheel. How many pixels they scroll for it differs from system to system. */
+const NOTCH = 120
 /** How far the window widens at least for each pixel that the right button is dragged down. */
 const WIDTH_PER_PX = 4
 
@@ -46,9 +46,9 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
   const isMeasuring = onMeasure !== undefined
   useEffect(() => {
     const notchesOf = createWheelSteps()
-    const scroll = (event: WheelEvent) => {
-      // With Shift held, browsers report the wheel as scrolling sideways.
-      const notches = notchesOf((event.deltaY || event.deltaX) / NOTCH_PX, performance.now())
+    const scroll = (event: WheelEvent & { readonly wheelDelta?: number }) => {
+      // With Shift held, the wheel scrolls sideways, and this tells of it all the same.
+      const notches = notchesOf(-(event.wheelDelta ?? 0) / NOTCH, performance.now())
       event.preventDefault()
       event.stopPropagation()
       if (!isMeasuring) setPosition(curve.getState().position + notches * cprWheelStep(positions(), event.shiftKey))

@@ -4,7 +4,7 @@ const PAUSE_MS = 200
 /**
  * Converts turns of the wheel, in notches, into slices. While the page is busy, the browser hands over many notches as
  * one event. A touchpad sends a stream of small fractions, of which the first already counts as a slice, so that every
- * touch is answered.
+ * touch is answered. All others add up, since a quick stroke sends larger fractions and must lead no further than a slow one.
  */
 export function createWheelSteps(): (notches: number, now: number) => number {
   let part = 0
@@ -12,10 +12,9 @@ export function createWheelSteps(): (notches: number, now: number) => number {
   return (notches, now) => {
     const isNewGesture = now - last > PAUSE_MS || notches * part < 0
     last = now
-    const steps = Math.round(notches)
-    if (steps !== 0 || isNewGesture) {
+    if (isNewGesture) {
       part = 0
-      return steps || Math.sign(notches)
+      return Math.round(notches) || Math.sign(notches)
     }
     part += notches
     const whole = Math.trunc(part)
