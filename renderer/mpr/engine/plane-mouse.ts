@@ -146,7 +146,12 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   /** The last press, unless it has closed a panel, or was on a drawing or in the ring of a handle. */
   let pressed: Press | undefined
   const isInView = ({ target }: Event) => planeViewport(plane)?.element.contains(target as Node) === true
+  /** A hand that has moved and comes back has not clicked. */
+  const noteWay = (at: Pick<MouseEvent, 'clientX' | 'clientY'>, stillPx: number) => {
+    if (pressed && distanceInView(placeInPlane(plane, at), pressed.place) >= stillPx) pressed = undefined
+  }
   const hint = (event: MouseEvent) => {
+    noteWay(event, CLICK_PX)
     const grip = event.buttons === 0 && isInView(event) ? gripIn(plane, placeInPlane(plane, event))?.kind : undefined
     frame.dataset.grip = grip ?? ''
     crosshairHint.setState({ grip: grip ?? null })
@@ -163,9 +168,8 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
     keepHold(plane, hold)
   }
   const release = (event: Event, at: Pick<MouseEvent, 'clientX' | 'clientY'>, stillPx: number) => {
-    if (!pressed || !isInView(event)) return
-    const place = placeInPlane(plane, at)
-    if (distanceInView(place, pressed.place) < stillPx) click(plane, place, pressed)
+    noteWay(at, stillPx)
+    if (pressed && isInView(event)) click(plane, placeInPlane(plane, at), pressed)
   }
   const down = (event: MouseEvent) => {
     pressed = undefined
@@ -179,6 +183,7 @@ export function followPlaneMouse(frame: HTMLElement, plane: Plane): () => void {
   }
   frame.addEventListener('mousedown', down, { capture: true, signal })
   frame.addEventListener('touchstart', touch, { capture: true, passive: true, signal })
+  frame.addEventListener('touchmove', ({ touches }) => noteWay(touches[0]!, TAP_PX), { passive: true, signal })
   frame.addEventListener('click', (event) => release(event, event, CLICK_PX), { signal })
   // No click follows a tap, since the toolkit would take it for a second press.
   frame.addEventListener('touchend', (event) => release(event, event.changedTouches[0]!, TAP_PX), { signal })
