@@ -1,11 +1,12 @@
 /** The tools of each viewport. Each has a group of its own in the toolkit, so that cells can hold different tools. */
-import { getEnabledElement } from '@cornerstonejs/core'
+import { getEnabledElement, type Types as CoreTypes } from '@cornerstonejs/core'
 import { addTool, AnnotationTool, ArrowAnnotateTool, Enums, type LengthTool, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { cancelDrawing } from '../annotations/annotation-events.ts'
 import { redrawAnnotations } from '../annotations/annotations.ts'
 import { paintDrawings } from '../annotations/drawing-styles.ts'
 import { holdWords } from '../texts/hold-words.ts'
 import { drawingAt, FINGER_REACH_PX } from '../input/drawing-at.ts'
+import { keepGrip } from '../input/keep-grip.ts'
 import { leaveDrawingsToLeftButton } from '../input/other-buttons.ts'
 import { areEndsLoose } from '../input/press-on-drawing.ts'
 import { ScaleOverlayTool } from './scale-overlay-tool.ts'
@@ -67,7 +68,10 @@ function takeOver(tool: AnnotationTool): void {
   Object.assign(tool, { _calculateCachedStats: believeMeasured, _throttledCalculateCachedStats: believeMeasured } satisfies Partial<LengthTool>)
   const hold = tool.handleSelectedCallback
   tool.handleSelectedCallback = (press, annotation, handle, by) => {
-    if (handle !== annotation.data.handles?.textBox) return hold.call(tool, press, annotation, handle, by)
+    if (handle !== annotation.data.handles?.textBox) {
+      if (Array.isArray(handle)) keepGrip(press, handle as CoreTypes.Point3)
+      return hold.call(tool, press, annotation, handle, by)
+    }
     press.preventDefault()
     holdWords(press, annotation)
   }
