@@ -10,6 +10,9 @@ export function decimalsFor(value: number): number {
   return Number.isFinite(size) && size >= 1e-6 ? Math.min(6, Math.max(0, 2 - Math.floor(Math.log10(size)))) : 0
 }
 
+/** What is smaller comes from the computation, not from the image. */
+const NOISE = 1e-9
+
 /** Lengths and angles are written with a point in every language, as on other workstations. */
 export const measuredNumber = (value: number): string =>
-  Math.abs(value) >= 0.0001 ? value.toFixed(decimalsFor(value)) : String(value)
+  Math.abs(value) >= 0.0001 ? value.toFixed(decimalsFor(value)) : String(Math.abs(value) < NOISE ? 0 : value)
