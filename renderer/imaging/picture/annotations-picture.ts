@@ -4,7 +4,6 @@ import { AnnotationDisplayTool, Enums, ToolGroupManager, type Types } from '@cor
 import { isBeingDrawn } from '../annotations/annotation-events.ts'
 import { annotationsOfViewport } from '../annotations/annotations.ts'
 import { textsOf, type InPicture } from '../texts/text-pass.ts'
-import { SCALE_LABEL_PX } from '../tools/scale-overlay-tool.ts'
 
 type Tool = Partial<AnnotationDisplayTool>
 
@@ -34,8 +33,9 @@ const LABEL_EMS = 4
 /** In a picture as small as the image's own matrix, "10 cm" would otherwise read "50 cm". */
 function enlargeScaleLabel(scale: SVGElement | undefined, width: number, textPx = 0): void {
   const label = scale?.querySelector('text')
-  const fontPx = label ? Math.min(textPx, (width - Number(label.getAttribute('x'))) / LABEL_EMS) : 0
-  if (fontPx > SCALE_LABEL_PX) label!.style.fontSize = `${fontPx}px`
+  if (!label) return
+  const fontPx = Math.min(textPx, (width - Number(label.getAttribute('x'))) / LABEL_EMS)
+  if (fontPx > Number.parseFloat(label.style.fontSize)) label.style.fontSize = `${fontPx}px`
 }
 
 /**

@@ -3,14 +3,16 @@
  * screen. What is on screen stays untouched. No animation frame is needed, since hidden windows get none.
  */
 import { getEnabledElementByViewportId, type Types } from '@cornerstonejs/core'
-import { distanceInView } from '#shared/geometry/view-place.ts'
+import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import { cellView } from '../stack/cell-view.ts'
 
 export type PictureSize = {
   readonly width: number
   readonly height: number
-  /** How many pixels of the picture one pixel of the screen takes. Picture and screen have the same middle. */
+  /** How many pixels of the picture one pixel of the screen takes. */
   readonly scale: number
+  /** What lies in the middle of the picture, in px of the viewport. Without it, picture and screen have the same middle. */
+  readonly middle?: Point
 }
 
 export type ImagePicture = {
@@ -113,11 +115,12 @@ export function drawImage(viewportId: string, size: PictureSize): ImagePicture |
   const window = own && enabled!.renderingEngine.getOffscreenMultiRenderWindow(viewportId)
   const renderer = window?.getRenderer(viewportId)
   if (!renderer) return undefined
-  const { width, height, scale } = size
+  const { width, height, scale, middle } = size
   const fromViewport = new DOMMatrix()
     .translate((width - own!.width * scale) / 2, (height - own!.height * scale) / 2)
     .scale(scale * pixelRatio())
-  const shift = toWholePixel(viewportId, fromViewport, scale)
+  const seen = middle && fromViewport.transformPoint({ x: middle[0], y: middle[1] })
+  const shift = seen ? new DOMPoint(width / 2 - seen.x, height / 2 - seen.y) : toWholePixel(viewportId, fromViewport, scale)
 
   const canvas = document.createElement('canvas')
   canvas.width = width

@@ -1,6 +1,6 @@
 import { getEnabledElement, StackViewport } from '@cornerstonejs/core'
 import { MagnifyTool, type Types } from '@cornerstonejs/tools'
-import { GLASS, showLoupe } from './loupe.ts'
+import { GLASS, showLoupe, ZOOM } from './loupe.ts'
 
 /** Shows the loupe until the mouse button is released. */
 function magnifyPicture(element: HTMLDivElement, start: readonly [number, number]): void {
@@ -33,6 +33,8 @@ export class MagnifierTool extends MagnifyTool {
     this.preMouseDownCallback = (event: Types.EventTypes.InteractionEventType) => {
       const { element, currentPoints } = event.detail
       if (getEnabledElement(element)?.viewport instanceof StackViewport) {
+        // The toolkit counts from an image that fits into the glass. On a high screen it would not enlarge at all.
+        this.configuration.magnifySize = (ZOOM * element.clientHeight) / this.configuration.magnifyHeight
         magnifyImage(event)
         element.querySelector<HTMLElement>('.magnifyTool')!.style.cssText += GLASS
         return true

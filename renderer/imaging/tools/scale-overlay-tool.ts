@@ -17,7 +17,7 @@ const GAP_PX = 5
 /** Narrower images have the scale on the right, since the text in their left corner reaches into the middle. Ultrasound has none of ours there, but often sizes on the right. */
 const CENTRED_FROM_PX = 560
 const LABEL_PX = 54
-export const SCALE_LABEL_PX = 12
+const SCALE_LABEL_PX = 12
 const SVG = 'http://www.w3.org/2000/svg'
 
 /** Answers what the user's own calibration multiplies the lengths on an image by, if there is one. */
