@@ -52,12 +52,13 @@ const agrees = (match: Match, others: readonly Match[], within: number): boolean
  * there are two CTs, and these say more exactly what two PETs say nearly as well.
  */
 function tellingStands(lastFirst: readonly Stand[], direction: Vector3, since: number): readonly Stand[] {
-  const ofKind = (isPet: boolean) => ofEachExam(lastFirst.filter(({ modality }) => isUptake(modality) === isPet))
-  const [pets, others] = [ofKind(true), ofKind(false)]
+  const all = ofEachExam(lastFirst)
+  const ofOneKind = [false, true].map((isPet) => ofEachExam(lastFirst.filter(({ modality }) => isUptake(modality) === isPet))).filter(({ length }) => length === all.length)
+  const [first, pets] = ofOneKind.filter(([last]) => last && last.scroll > since)
   // They can have been matched only after all of them were scrolled. What the user has left where it was when the cells were unlinked counts alike.
-  const matchedAfter = (stands: readonly Stand[]) => Math.max(since, stands.at(-1)?.scroll ?? 0)
-  const areLast = pets.length === others.length && matchedAfter(pets) > matchedAfter(others) && !agrees(matchOf(others, direction), [matchOf(pets, direction)], ALIKE_MM)
-  return ofEachExam([...(areLast || pets.length > others.length ? pets : others), ...lastFirst]).toSorted(byScroll)
+  const matchedAfter = (stands: readonly Stand[]) => Math.max(since, stands.at(-1)!.scroll)
+  const arePetsLast = first && pets && matchedAfter(pets) > matchedAfter(first) && !agrees(matchOf(first, direction), [matchOf(pets, direction)], ALIKE_MM)
+  return (arePetsLast ? pets : first) ?? ofOneKind[0] ?? all
 }
 
 type Known = Pick<Ruler, 'direction' | 'matches' | 'doubted'>
