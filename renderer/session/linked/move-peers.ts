@@ -33,10 +33,26 @@ function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
   void moveCell(peer, place, slice)
 }
 
-/** Nobody knows where the point lies in another examination. */
+/** Where a level lies beside this plane, if the user has matched the examinations of the two. */
+function matchedBeside(level: PlacedPlane, plane: PlacedPlane): PlacedPlane | undefined {
+  const ruler = rulerBeside(plane)
+  return ruler && isMatched(ruler.matches, [level.frameOfReference, plane.frameOfReference]) ? placeBeside({ ...ruler, level }, plane) : undefined
+}
+
+/** In a matched examination nobody knows where the point itself lies, but its level. */
+function placeOfPoint(cell: Cell, peer: Cell, point: PatientPoint): Place | undefined {
+  if (eligibilityIn(cell, peer).ok) return { point }
+  const { plane } = movesOf(peer).stand
+  const beside = plane && linkedViews.getState().linkedScroll ? matchedBeside({ ...plane, frameOfReference: spaceOf(cell), ipp: point.position }, plane) : undefined
+  return beside && { beside }
+}
+
 export function movePeersToPoint(cell: Cell, point: PatientPoint): void {
   if (!showsImages(cell)) return
-  for (const peer of peersOf(cell)) if (eligibilityIn(cell, peer).ok) movePeer(peer, cell, { point })
+  for (const peer of peersOf(cell)) {
+    const place = placeOfPoint(cell, peer, point)
+    if (place) movePeer(peer, cell, place)
+  }
   // Examinations that the user has not matched go on from where they stand now.
   linkedRulers.setState(({ rulers }) => ({ rulers: rulers.filter(({ matches }) => matches.length > 0) }))
 }
