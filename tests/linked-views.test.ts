@@ -287,6 +287,23 @@ it('keeps that level after another series of its examination was looked through 
   await slice(4, 8)
 })
 
+it('keeps that level after the other examination has come to its end', async () => {
+  await choose(4, '#7 Later')
+  await scroll(1, 30)
+  await scroll(4, 15)
+  await slice(4, 16)
+  await button('Linked scroll').click()
+  await scroll(1, 40)
+  await slice(4, 21)
+  await button('Linked scroll').click()
+  await scroll(1, 5)
+  await slice(1, 76)
+  await button('Linked scroll').click()
+  await scroll(1, -45)
+  await slice(1, 31)
+  await slice(4, 16)
+})
+
 it('keeps that level through a change of layout, after which only one of them was scrolled', async () => {
   await choose(4, '#7 Later')
   await scroll(1, 30)

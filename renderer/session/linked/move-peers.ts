@@ -1,5 +1,6 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-ruler.ts` knows what lies beside what. */
 import { createStore } from 'zustand/vanilla'
+import { dot, minus } from '#shared/geometry/vectors.ts'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
 import {
@@ -29,7 +30,7 @@ function modeOf(peer: Cell, place: Place): string {
 function movePeer(peer: Cell, cell: Cell, place: Place, slice?: number): void {
   const category = linkedViews.getState().cursor ? '3d-cursor' : 'linked-scroll'
   debugLog(category, 'peer jump', { slot: peer.slot, mode: modeOf(peer, place), tier: eligibilityIn(cell, peer).tier })
-  movesOf(peer).arrival = { scroll: lastScroll }
+  movesOf(peer).arrival = { scroll: lastScroll, ...('beside' in place && { ledTo: place.beside }) }
   void moveCell(peer, place, slice)
 }
 
@@ -95,17 +96,33 @@ export function placeAmongPeers(cell: Cell): Place | undefined {
   const { plane } = moves.stand
   const ruler = plane && rulerBeside(plane)
   const beside = ruler && placeBeside(ruler, plane)
-  if (beside) moves.arrival = { scroll: lastScroll }
+  if (beside) moves.arrival = { scroll: lastScroll, ledTo: beside }
   return beside && { beside }
+}
+
+/**
+ * The level at which a cell counts that shows this plane. If it was led past the end of its series, and would still be there beside the cell
+ * that was scrolled last, it has only stayed behind. Otherwise the user has matched what he sees.
+ */
+function levelOf(cell: Cell, seen: PlacedPlane, last: PlacedPlane | undefined): PlacedPlane {
+  const { ledTo } = movesOf(cell).arrival
+  const beside = ledTo && last && !cell.holds(ledTo) ? matchedBeside(last, seen) : undefined
+  if (!beside || cell.holds(beside)) return seen
+  const wayTo = ({ ipp }: PlacedPlane) => dot(minus(ipp, seen.ipp), seen.normal)
+  return wayTo(beside) * wayTo(ledTo!) > 0 ? beside : seen
 }
 
 /** Call when the user links the cells. What he has brought to one level by then stays there, until he unlinks them and scrolls one alone. */
 export function noteLinked(): void {
-  const stands = visibleCells().filter(showsImages).flatMap((cell) => {
+  const cells = visibleCells().filter(showsImages)
+  const [lastScrolled] = cells.toSorted((a, b) => movesOf(b).arrival.scroll - movesOf(a).arrival.scroll)
+  const last = lastScrolled && standOf(lastScrolled).plane
+  const stands = cells.flatMap((cell) => {
     const moves = movesOf(cell)
-    const { plane } = standOf(cell)
+    const { plane: seen } = standOf(cell)
     // Only linked films know their moment.
-    if (plane) moves.stand = { ...moves.stand, plane }
+    if (seen) moves.stand = { ...moves.stand, plane: seen }
+    const plane = seen && levelOf(cell, seen, last)
     const { seriesInstanceUID, modality } = cell.listed.getState().series
     // What the user has matched with one phase is matched with all of them.
     return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, ...moves.arrival, holds: cell.holds }] : []

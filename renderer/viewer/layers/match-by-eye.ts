@@ -14,6 +14,8 @@ export type Arrival = {
   readonly scroll: number
   /** Whether the series has come from another slot since, so that it has not stood beside the others all the time. */
   readonly hasMoved?: boolean
+  /** Where it was led with the others. A series can have ended on the way. */
+  readonly ledTo?: PlacedPlane
 }
 
 /** What is known of a cell when the user links it with others. */
