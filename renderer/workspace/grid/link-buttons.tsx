@@ -46,6 +46,10 @@ export function LinkButtons() {
   const isUnmatched = useSyncExternalStore(followView, areUnmatched)
   if (!hasSeveralCells) return null
 
+  const styleOf = ({ name }: Link) => {
+    if (name !== 'linkedScroll' || !views[name]) return undefined
+    return isScrollResting(views) ? styles.resting : isUnmatched ? styles.unmatched : undefined
+  }
   const isHeldBack = (name: LinkName) => name === 'referenceLines' && views.cursor
   const hintOf = ({ name, texts, needs }: Link) => {
     if (name === 'linkedScroll' && isScrollResting(views)) return t('layout.linkedScrollRestingTitle')
@@ -65,7 +69,7 @@ export function LinkButtons() {
             label={t(`layout.${link.texts}Label`)}
             hint={hintOf(link)}
             icon={<Icon />}
-            className={link.name === 'linkedScroll' && isScrollResting(views) ? styles.resting : undefined}
+            className={styleOf(link)}
             pressed={views[link.name]}
             disabled={!views[link.name] && (!relations.includes(link.needs) || isHeldBack(link.name))}
             // The second press of a double click would switch back.
