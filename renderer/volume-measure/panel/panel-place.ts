@@ -24,16 +24,19 @@ function offsetInCell({ x, y }: Offset, panel: { readonly width: number; readonl
   return { x: Math.max(Math.min(0, left), x), y: Math.min(Math.max(0, low), y) }
 }
 
+const roomIn = (cell: HTMLElement) => ({
+  width: cell.clientWidth,
+  height: cell.clientHeight,
+  barsHeight: measureBottomBarsClearance(cell),
+  scale: volumePanelUiScaleForWindow(window.innerHeight),
+})
+
 export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | null>, offset: Offset, setOffset: (offset: Offset) => void) {
-  const [room, setRoom] = useState({ width: 0, height: 0, barsHeight: 0, scale: 1 })
+  // In a room without a size, the step that is open would scroll to the top of a low panel, and stay there.
+  const [room, setRoom] = useState(() => roomIn(cell))
   const drag = useRef<{ readonly from: Offset; readonly offset: Offset; readonly panel: Edges } | null>(null)
   useLayoutEffect(() => {
-    const measure = () => setRoom({
-      width: cell.clientWidth,
-      height: cell.clientHeight,
-      barsHeight: measureBottomBarsClearance(cell),
-      scale: volumePanelUiScaleForWindow(window.innerHeight),
-    })
+    const measure = () => setRoom(roomIn(cell))
     measure()
     const bars = cell.querySelector('[data-qa="viewport-bottom-bars"]')
     const unfollow = followSizes(bars ? [cell, bars] : [cell], measure)
