@@ -35,6 +35,13 @@ test('a slice rubbed out of a lesion that had grown before it was saved is not f
   expect(gapsWithoutB({ threshold })).toEqual([])
 })
 
+test('nor is one that was rubbed out before, though another one was only skipped', async () => {
+  const stack: Stack = { ...stackOf('a', 'b', 'c', 'd', 'e'), spacingMm: 2 }
+  const drawing: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map(['a', 'c', 'e'].map((uid) => [uid, region])), grownOn: new Set(['a', 'b', 'c']) }
+  const opened = drawingOfSaved({ method: 'auto', volumeCm3: 1, ...await savedOutlines(drawing, stack) }, stack)!
+  expect(gapsOf(opened, stack)).toEqual(gapsOf(drawing, stack))
+})
+
 test('so do lines and marks', () => {
   const drawing: LesionDrawing = {
     ...NOTHING_DRAWN, lines: { a: { image: 'b', from: [1, 2], to: [3, 4] } }, marks: { first: 'c', last: 'a' },

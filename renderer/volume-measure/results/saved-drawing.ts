@@ -10,7 +10,7 @@ import { imageOf, type Stack } from '../measured/stack.ts'
 import { growthOf } from '../measured/threshold-params.ts'
 import { imagesOfSaved } from './saved-images.ts'
 
-type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'abcLines' | 'abcSlices'>
+type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'rubbedOut' | 'abcLines' | 'abcSlices'>
 
 /**
  * What the file has of regions that were saved, or read from their lines. These are not quite exact, so they are written again as they are,
@@ -18,15 +18,26 @@ type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'abcLines' | 'abcSlice
  */
 const stored = new WeakMap<Region, readonly StoredPiece[]>()
 
+/** The images between its outlines from which a lesion that has grown was rubbed out. Without any, the file has no such list. */
+export function savedGaps(drawing: LesionDrawing, stack: Stack): Pick<SavedDrawing, 'rubbedOut'> {
+  const slices = [...drawing.regions.keys()].flatMap((uid) => stack.indices.get(uid) ?? [])
+  const between = stack.images.slice(Math.min(...slices), Math.max(...slices))
+  const rubbedOut = between.flatMap(({ uid }) => (drawing.grownOn?.has(uid) && !drawing.regions.has(uid) ? [uid] : []))
+  return rubbedOut.length > 0 ? { rubbedOut } : {}
+}
+
 /** The stored form of outlines, in the order of the images. */
-export async function savedOutlines({ regions }: LesionDrawing, { indices, images }: Stack): Promise<Pick<SavedDrawing, 'outlines'>> {
+export async function savedOutlines(drawing: LesionDrawing, stack: Stack): Promise<Pick<SavedDrawing, 'outlines' | 'rubbedOut'>> {
+  const { regions } = drawing
+  const { indices, images } = stack
   const index = (uid: string) => indices.get(uid) ?? Infinity
   const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
   const missing = [...regions.values()].filter((region) => (stored.get(region)?.length ?? Infinity) > most)
   const pieces = missing.length > 0 ? await runJob('toStore', { regions: missing, most, image: images[0]!, isRough: isOrgan(regions.values()) }) : []
   missing.forEach((region, at) => stored.set(region, pieces[at]!))
   const sorted = [...regions].toSorted(([a], [b]) => index(a) - index(b))
-  return { outlines: sorted.flatMap(([sopInstanceUID, region]) => stored.get(region)!.map((piece) => ({ sopInstanceUID, ...piece }))) }
+  const outlines = sorted.flatMap(([sopInstanceUID, region]) => stored.get(region)!.map((piece) => ({ sopInstanceUID, ...piece })))
+  return { outlines, ...savedGaps(drawing, stack) }
 }
 
 /** The stored form of the two diameters and the marked slices. */
@@ -51,10 +62,12 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
     }
     // All outlines of a lesion that has grown count as grown, so that "Reset" removes them and growing anew leaves nothing that had leaked.
     const drawing = { ...NOTHING_DRAWN, regions, ...(record.method === 'auto' && { kept: NOT_KNOWN }) }
-    if (!record.threshold) return drawing
-    // The file does not tell which slices were rubbed out, but its volume does. What is rubbed out from now on stays away in any case.
-    const isWhole = interpolatedWhenSaved(record, drawing, stack) === false
-    return { ...drawing, grownBy: growthOf(record.threshold, stack, regions.size), grownOn: new Set(isWhole ? stack.images.map(({ uid }) => uid) : regions.keys()) }
+    const { threshold, rubbedOut } = record
+    if (!threshold && !rubbedOut) return drawing
+    // An older file does not tell which slices were rubbed out, but its volume does. What is rubbed out from now on stays away in any case.
+    const isWhole = !rubbedOut && interpolatedWhenSaved(record, drawing, stack) === false
+    const grownOn = new Set(isWhole ? stack.images.map(({ uid }) => uid) : [...regions.keys(), ...rubbedOut ?? []])
+    return { ...drawing, ...(threshold && { grownBy: growthOf(threshold, stack, regions.size) }), grownOn }
   }
   const { abcLines = [], abcSlices } = record
   const lines = Object.fromEntries(abcLines.map(({ axis, sopInstanceUID: image, p1: from, p2: to }) => [axis, { image, from, to } satisfies Line]))
