@@ -2,7 +2,7 @@
  * Makes a fresh checkout ready to start: installs the packages, builds the program and finds a browser. Only the builds may
  * import packages, because these may be missing before.
  */
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import {
@@ -66,12 +66,25 @@ const installedStamp = path.join(root, 'node_modules', '.installed-lock')
 const packagesNow = () => createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
 const isInstalled = () => existsSync(installedStamp) && readFileSync(installedStamp, 'utf8') === packagesNow()
 
-function installMissing() {
+/** Whoever interrupts it ends npm, too, which would otherwise go on for half a minute and spoil what the next start installs. */
+async function npm(command) {
+  // On Windows npm is a script that only a shell can start. That is safe here, because no text from outside is in the command.
+  const options = { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], shell: process.platform === 'win32' }
+  const running = spawn('npm', [command, '--no-progress', '--loglevel=error'], options)
+  const interrupt = () => {
+    running.kill('SIGKILL')
+    process.exit(130)
+  }
+  process.once('SIGINT', interrupt)
+  const [status] = await once(running, 'exit').catch(() => [1])
+  process.off('SIGINT', interrupt)
+  return status === 0
+}
+
+async function installMissing() {
   if (isInstalled()) return
   console.log('Installing packages …')
-  // On Windows npm is a script that only a shell can start. That is safe here, because no text from outside is in the command.
-  const npm = (command) => run('npm', [command, '--no-progress', '--loglevel=error'], { shell: process.platform === 'win32' })
-  if (!npm('ci') && !npm('install')) giveUp('The packages could not be installed; the lines above say why.')
+  if (!(await npm('ci')) && !(await npm('install'))) giveUp('The packages could not be installed; the lines above say why.')
   writeFileSync(installedStamp, packagesNow())
 }
 
@@ -173,7 +186,7 @@ export async function prepareProgram() {
     return
   }
   await oneAtATime(async () => {
-    installMissing()
+    await installMissing()
     await buildIfStale('host', buildHost)
     await buildIfStale('pages', buildPages)
   })
