@@ -2,6 +2,7 @@
 import { makeDicom, type Attributes } from '../../tests/dicom/make-dicom.ts'
 import { writeFiles } from '../../tests/dicom/write-files.ts'
 import { BACK, HEAD, type Body, type Scanner } from './phantom.ts'
+import { hills } from './shapes.ts'
 
 type Plane = keyof typeof ORIENTATIONS
 
@@ -23,13 +24,13 @@ const HEAD_CT: Series = {
   body: HEAD, scanner: 'CT', name: 'Head', mm: 0.9, sliceMm: 1.5, from: [-115, -122, -128], size: [256, 256, 142], window: [40, 90],
 }
 const HEAD_MR: Series = {
-  body: HEAD, scanner: 'MR', name: 'T1 axial', mm: 1.2, sliceMm: 1.6, from: [-115, -122, -122], size: [192, 192, 130], window: [400, 900],
+  body: HEAD, scanner: 'MR', name: 'Axial', mm: 1.2, sliceMm: 1.6, from: [-115, -122, -126], size: [192, 192, 130], window: [450, 900],
 }
 const HEAD_MR_SIDE: Series = {
-  body: HEAD, scanner: 'MR', name: 'T1 sagittal', plane: 'sagittal', mm: 1.2, sliceMm: 4, from: [-76, -122, 90], size: [192, 180, 39], window: [400, 900],
+  body: HEAD, scanner: 'MR', name: 'Sagittal', plane: 'sagittal', mm: 1.2, sliceMm: 4, from: [-48, -122, 90], size: [192, 180, 25], window: [450, 900],
 }
 const HEAD_MR_FRONT: Series = {
-  body: HEAD, scanner: 'MR', name: 'T1 coronal', plane: 'coronal', mm: 1.2, sliceMm: 4, from: [-115, -76, 90], size: [192, 180, 42], window: [400, 900],
+  body: HEAD, scanner: 'MR', name: 'Coronal', plane: 'coronal', mm: 1.2, sliceMm: 4, from: [-115, -54, 90], size: [192, 180, 35], window: [450, 900],
 }
 const BACK_CT: Series = {
   body: BACK, scanner: 'CT', name: 'Spine', mm: 1.3, sliceMm: 2, from: [-130, -104, -150], size: [200, 160, 150], window: [60, 500],
@@ -45,6 +46,7 @@ const ORIENTATIONS = {
   sagittal: [[0, 1, 0], [0, 0, -1], [1, 0, 0]],
   coronal: [[1, 0, 0], [0, 0, -1], [0, 1, 0]],
 } as const
+const NOISE = { CT: 14, MR: 40 } as const
 const IDS = { CT: '1.2.840.10008.5.1.4.1.1.2', MR: '1.2.840.10008.5.1.4.1.1.4' } as const
 
 function imagesOf(series: Series, number: number): [string, Buffer][] {
@@ -64,8 +66,10 @@ function imagesOf(series: Series, number: number): [string, Buffer][] {
       ImageOrientationPatient: [...across, ...down], ImagePositionPatient: at(0, 0),
       WindowCenter, WindowWidth, ...(scanner === 'CT' && { RescaleIntercept: -shift, RescaleSlope: 1, RescaleType: 'HU' }),
     }
-    const pixel = (column: number, row: number) => Math.max(0, shift + valueAt(...at(column, row)))
-    return [`${series.name}/${slice + 1}.dcm`, makeDicom(attributes, { pixel })]
+    // Without the noise of a scanner an image looks drawn, and the range that is proposed for a lesion leaves its rim out.
+    const noise = (column: number, row: number) => NOISE[scanner] * hills(column / 1.3, row / 1.3, slice * 3.7)
+    const pixel = (column: number, row: number) => Math.max(0, shift + valueAt(...at(column, row)) + noise(column, row))
+    return [`${number} ${series.name}/${slice + 1}.dcm`, makeDicom(attributes, { pixel })]
   })
 }
 

@@ -51,14 +51,14 @@ const skull = without(
     without(skullCap, brainRoom),
     bothSides(ellipsoid([23, -65, -60], [15, 14, 19])),
     bothSides(ellipsoid([41, -64, -53], [12, 9, 9])),
-    bothSides(rod([14, -78, -22], [46, -66, -22], 6)),
+    bothSides(rod([12, -80, -19], [30, -76, -17], 4.5)), bothSides(rod([30, -76, -17], [47, -64, -25], 4.5)),
     bothSides(rod([46, -60, -26], [48, -58, -50], 5)),
     bothSides(rod([48, -58, -50], [57, -30, -47], 3.5)), bothSides(rod([57, -30, -47], [50, -2, -43], 3.5)),
-    bothSides(rod([8, -82, -76], [32, -54, -76], 6)),
-    rod([-10, -83, -106], [10, -83, -106], 9),
+    rod([-8, -81, -77], [8, -81, -77], 5), bothSides(rod([8, -81, -77], [32, -54, -76], 6)),
+    rod([-9, -82, -106], [9, -82, -106], 8),
     bothSides(rod([8, -82, -106], [38, -44, -98], 7)),
     bothSides(rod([38, -44, -98], [47, -10, -50], 6)),
-    rod([0, -76, -26], [0, -88, -38], 5),
+    rod([0, -78, -22], [0, -88, -36], 4), bothSides(rod([4, -80, -24], [16, -74, -62], 4.5)),
   ),
   sockets, nose,
 )
@@ -71,10 +71,14 @@ const head = joined(
   14, egg(7), neck, ellipsoid([0, -42, -62], [66, 55, 52]), rod([0, -94, -44], [0, -108, -62], 7), ellipsoid([0, -74, -104], [26, 24, 18]),
   bothSides(ellipsoid([72, 8, -36], [7, 9, 17])),
 )
+const spinalCanal = (radius: number) => rod([0, 33, -60], [0, 43, -160], radius)
 const neckBones: Shape = (x, y, z) => {
   const disc = Math.abs((((z % 19) + 19) % 19) - 9.5) - 7
-  return Math.max(joined(3, rod([0, 14, -78], [0, 24, -160], 11), rod([0, 40, -82], [0, 50, -160], 6))(x, y, z), disc, z + 74)
+  const bones = joined(3, rod([0, 14, -78], [0, 24, -160], 11), spinalCanal(11), rod([0, 48, -82], [0, 58, -160], 5))
+  return Math.max(without(bones, spinalCanal(8))(x, y, z), disc, z + 74)
 }
+/** Fat lies between the muscles of the neck. */
+const betweenMuscles: Shape = (x, y, z) => Math.max(neck(x, y, z) + 9, (Math.abs(hills(Math.abs(x) / 13, y / 13 + 3, z / 60)) - 0.05) * 26)
 
 /** The folds of the brain reach in from its surface. They hold water, grey matter lines them, and white matter lies between. */
 const folds = (x: number, y: number, z: number) => Math.abs(hills(x / 11 + 40, y / 11, z / 11) + hills(x / 6, y / 6 + 9, z / 6) * 0.35)
@@ -97,11 +101,15 @@ export const HEAD: Body = (scanner) => {
   const outside = paint(scanner, [
     ['fat', head],
     ['muscle', (x, y, z) => head(x, y, z) + 5],
-    ['air', joined(4, nose, rod([0, -60, -62], [0, -22, -72], 8), rod([0, -22, -72], [0, -8, -160], 7))],
+    ['fat', betweenMuscles],
+    ['muscle', rod([0, -4, -100], [0, 2, -160], 10)],
+    ['air', joined(4, nose, rod([0, -60, -62], [0, -22, -72], 8), rod([0, -22, -72], [0, -4, -104], 7), rod([0, -4, -104], [0, 2, -160], 7))],
     ['bone', skull],
     ['marrow', (x, y, z) => Math.max(Math.abs(skullCap(x, y, z) + 3.5) - 1.2, -20 - z)],
     ['bone', teeth],
     ['bone', neckBones],
+    ['water', spinalCanal(8)],
+    ['grey', spinalCanal(5)],
     ['water', bothSides(ellipsoid([31, -74, -34], [12, 12, 12]))],
   ])
   const inside = paint(scanner, [

@@ -114,9 +114,9 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
     show: async (page) => {
       await page.getByRole('button', { name: 'Four-up grid' }).click()
       await cellOf(page, 4).getByText('Slice').first().waitFor()
-      await showSlice(page, 22, 4)
-      await showSlice(page, 29, 3)
-      await showSlice(page, 93, 2)
+      await showSlice(page, 17, 4)
+      await showSlice(page, 22, 3)
+      await showSlice(page, 96, 2)
       await showSlice(page, SLICE)
       await page.getByRole('button', { name: 'Reference lines' }).click()
       await page.waitForTimeout(1500)
