@@ -51,7 +51,7 @@ async function takeLock() {
 }
 
 /** When several starts come at once, one prepares the program. The others wait for it and find everything ready. */
-async function oneAtATime(work) {
+export async function oneAtATime(work) {
   mkdirSync(out, { recursive: true })
   let release = await takeLock()
   for (; !release; release = await takeLock()) await delay(100)
