@@ -13,7 +13,7 @@ export function CloseRatingModal() {
   const commentId = useId()
   const [stars, setStars] = useState<number>()
   const [comment, setComment] = useState('')
-  const later = () => void answerCloseRating({ kind: 'later' })
+  const later = () => answerCloseRating({ kind: 'later' })
   return (
     <Dialog
       title={t('closeRating.title')}
@@ -22,11 +22,11 @@ export function CloseRatingModal() {
       closesOnBackdrop={false}
       actions={
         <>
-          <Button variant="quiet" onClick={() => void answerCloseRating({ kind: 'never' })}>
+          <Button variant="quiet" onClick={() => answerCloseRating({ kind: 'never' })}>
             {t('closeRating.never')}
           </Button>
           <Button onClick={later}>{t('closeRating.close')}</Button>
-          <Button variant="primary" disabled={stars === undefined} onClick={() => void answerCloseRating({ kind: 'submit', stars, comment })}>
+          <Button variant="primary" disabled={stars === undefined} onClick={() => answerCloseRating({ kind: 'submit', stars, comment })}>
             {t('closeRating.send')}
           </Button>
         </>

@@ -52,7 +52,7 @@ export function WindowDialogs() {
 function FirstNotice() {
   const { mustAcceptPrivacy, isShowingTips, whatsNewVersion } = useStore(openDialogs)
   const update = shownOf(useStore(appUpdate).state)
-  const isClosing = useStore(closeRating, ({ requestId }) => requestId !== null)
+  const isClosing = useStore(closeRating, ({ proceed }) => proceed !== null)
   const splash = useSplashStage()
   const notices = { splash, isClosing, mustAcceptPrivacy, update: update.kind, isShowingTips, hasWhatsNew: whatsNewVersion !== null }
   switch (firstNotice(notices)) {
