@@ -1,22 +1,17 @@
 /** With most tools that draw, a movement draws also where it begins on an older drawing. In the toolkit it would change that one instead. */
 import { AnnotationTool, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { allAnnotations, type Annotation } from '../annotations/annotations.ts'
+import { mannerOf } from '../annotations/manners.ts'
 import { isPressedOn } from '../annotations/presses.ts'
 import { isByFinger, reachOf } from './drawing-at.ts'
 
 type Press = Types.EventTypes.MouseDownEventType
 
-/** These draw by clicks. With all others a click on an older drawing selects that one. */
-const DRAWS_BY_CLICKS: ReadonlySet<string> = new Set(['Angle', 'CobbAngle', 'Probe', 'Label'])
-
-/** These take hold of their own drawings anywhere: an arrow is moved by its shaft, and an outline is corrected by drawing over it. */
-const HOLDS_LINES: ReadonlySet<string> = new Set(['ArrowAnnotate', 'PlanarFreehandROI'])
-
 /** Such a tool changes only what it has drawn itself, most of them by the ends. The label tool takes hold of all drawings, as in the toolkit. */
 const drawsEverywhere = (tool: object): tool is AnnotationTool => tool instanceof AnnotationTool && tool.getToolName() !== 'Label'
 
 /** Whether a click on an older drawing selects that one, instead of beginning such a drawing. */
-export const doesClickSelect = ({ metadata }: Annotation): boolean => !DRAWS_BY_CLICKS.has(metadata?.toolName ?? '')
+export const doesClickSelect = ({ metadata }: Annotation): boolean => !mannerOf(metadata?.toolName).drawsByClicks
 
 /** Whether the ends of what this tool has drawn can be pulled now. They have a ring then. */
 export function areEndsLoose(tool: AnnotationTool): boolean {
@@ -32,7 +27,7 @@ function isOnOwn(tool: AnnotationTool, press: Press): boolean {
   return ((tool.filterInteractableAnnotationsForElement(element, own) ?? []) as Annotation[]).some((annotation) => {
     const end = tool.getHandleNearImagePoint(element, annotation, [...canvas], reachOf(press))
     if (end !== undefined && end !== annotation.data.handles?.textBox) return true
-    return HOLDS_LINES.has(tool.getToolName()) && tool.isPointNearTool(element, annotation, [...canvas], reachOf(press), 'mouse')
+    return mannerOf(tool.getToolName()).holdsLines === true && tool.isPointNearTool(element, annotation, [...canvas], reachOf(press), 'mouse')
   })
 }
 
@@ -41,7 +36,7 @@ function isForNewDrawing(tool: object, press: Press): boolean {
   // The toolkit tells of a click when the button has been released, but of a finger as soon as it comes down.
   if (isByFinger(press) || isPressedOn(press.detail.element)) return !isOnOwn(tool, press)
   // A second value of the same point would only hide the first.
-  return DRAWS_BY_CLICKS.has(tool.getToolName()) && !(tool.getToolName() === 'Probe' && isOnOwn(tool, press))
+  return mannerOf(tool.getToolName()).drawsByClicks === true && !(tool.getToolName() === 'Probe' && isOnOwn(tool, press))
 }
 
 /** Answers whether the press begins a new drawing, whatever it meets. */

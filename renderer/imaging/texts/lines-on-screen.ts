@@ -4,6 +4,7 @@ import { annotation as toolkitAnnotations, Enums, ToolGroupManager, type Annotat
 import { midpoint, type Vector3 } from '#shared/geometry/vectors.ts'
 import type { Point } from '#shared/geometry/view-place.ts'
 import type { Annotation } from '../annotations/annotations.ts'
+import { mannerOf } from '../annotations/manners.ts'
 import { outlineOf, pointsOf } from '../measure/outline.ts'
 import { lineAround, lineThrough, type Drawn } from './drawn-lines.ts'
 
@@ -29,9 +30,10 @@ function drawnBy({ metadata, data }: Annotation, toScreen: (point: Vector3) => P
     const [x, y] = places[0]!
     return lineAround(([[-1, -1], [1, -1], [1, 1], [-1, 1]] as const).map(([right, down]) => [x + right * CIRCLE_PX, y + down * CIRCLE_PX]))
   }
-  if (tool !== 'Bidirectional' && tool !== 'CobbAngle') return lineThrough(places)
+  const { inPairs, textAt } = mannerOf(tool)
+  if (!inPairs) return lineThrough(places)
   const [a, b, c, d] = points
-  const pairs = [places.slice(0, 2), places.slice(2), tool === 'CobbAngle' && a && b && c && d ? [midpoint(a, b), midpoint(c, d)].map(toScreen) : []]
+  const pairs = [places.slice(0, 2), places.slice(2), textAt === 'vertex' && a && b && c && d ? [midpoint(a, b), midpoint(c, d)].map(toScreen) : []]
   return { lines: pairs.flatMap((pair) => lineThrough(pair).lines), regions: [] }
 }
 

@@ -5,8 +5,9 @@ import { boxAround, boxAt, type Box } from '#shared/geometry/box.ts'
 import { pointOn } from '#shared/geometry/clip-line.ts'
 import { distanceInView, type Point } from '#shared/geometry/view-place.ts'
 import { isInHand } from '../annotations/annotation-events.ts'
+import { mannerOf } from '../annotations/manners.ts'
 import { textsOf, type AskedText } from './text-pass.ts'
-import { isArrow, wordsPlaceOf } from './words-place.ts'
+import { wordsPlaceOf } from './words-place.ts'
 import type { TextStyle } from './write-text.ts'
 
 type ToolkitStyle = Readonly<Record<string, unknown>>
@@ -37,7 +38,7 @@ function besideAngle([a = [0, 0], b = a, c = b, d]: readonly Point[]): Pick<Aske
   return { part: [[vertex, from], [vertex, to]], reach: VERTEX_PX, ...(hasShortSide && { orAt: boxAround([short]) }) }
 }
 
-const isAngle = ({ metadata }: Types.Annotation) => metadata?.toolName === 'Angle' || metadata?.toolName === 'CobbAngle'
+const BESIDE = { tail: besideArrow, vertex: besideAngle }
 
 const isWithin = ({ x, y, width, height }: Box, [left, top]: CoreTypes.Point2) => left >= x && left <= x + width && top >= y && top <= y + height
 
@@ -58,6 +59,7 @@ export function keepTextsClose(): void {
     // The toolkit's tools take hold of the words by this record.
     handles.textBox ??= { hasMoved: false } as NonNullable<typeof handles.textBox>
     const moved = wordsPlaceOf(annotation)
+    const { textAt } = mannerOf(annotation.metadata?.toolName)
     textsOf(svgDrawingHelper, viewport).push({
       id: annotationUID,
       texts: textLines,
@@ -65,8 +67,7 @@ export function keepTextsClose(): void {
       isInHand: isInHand(annotation),
       ...(moved && { wanted: viewport.worldToCanvas([...moved]) }),
       ...(placementPoints && { at: boxAround(placementPoints) }),
-      ...(isArrow(annotation) && besideArrow(canvasCoordinates)),
-      ...(isAngle(annotation) && besideAngle(canvasCoordinates)),
+      ...(textAt && BESIDE[textAt](canvasCoordinates)),
     })
     return true
   }

@@ -5,17 +5,16 @@
 import { along, midpoint, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { pointsOf } from '../measure/outline.ts'
 import type { Annotation } from '../annotations/annotations.ts'
+import { mannerOf } from '../annotations/manners.ts'
 
 /** Noted on a drawing: the way to the middle of its words from the place that they are tied to. */
 type OnDrawing = { readonly wordsWay?: Vector3 }
-
-export const isArrow = ({ metadata }: Annotation): boolean => metadata?.toolName === 'ArrowAnnotate'
 
 /** The words of an arrow are tied to its tail, and all others to the middle of their drawing. */
 function tieOf(annotation: Annotation): Vector3 {
   const points = pointsOf(annotation.data)
   const [first = [0, 0, 0], tail = first] = points
-  if (isArrow(annotation)) return tail
+  if (mannerOf(annotation.metadata?.toolName).textAt === 'tail') return tail
   const edge = (most: typeof Math.min) => first.map((_, axis) => most(...points.map((point) => point[axis]!))) as unknown as Vector3
   return midpoint(edge(Math.min), edge(Math.max))
 }

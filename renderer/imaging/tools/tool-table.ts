@@ -6,6 +6,7 @@ import {
 import { OwnArrowTool } from './arrow-tool.ts'
 import { DragZoomTool } from './drag-zoom-tool.ts'
 import { MagnifierTool } from './magnifier-tool.ts'
+import type { DrawingToolName } from '../annotations/manners.ts'
 import { followPresses } from '../annotations/presses.ts'
 import { followTouches } from '../input/touches.ts'
 import { followIdleClicks } from '../input/idle-clicks.ts'
@@ -20,13 +21,12 @@ import { keepTextsStill } from '../texts/text-pass.ts'
 import { keepTextsClose } from '../texts/tool-texts.ts'
 import { WindowRegionTool } from './window-region-tool.ts'
 
-/** The tools, by the names that the toolkit gives to their drawings. */
-const TOOLS = {
-  StackScroll: SliceScrollTool,
-  WindowLevel: WindowDragTool,
-  Pan: PanTool,
-  Zoom: DragZoomTool,
-  Magnify: MagnifierTool,
+type ToolClass = { new (...props: never[]): Types.IBaseTool; toolName: string }
+
+const VIEW_TOOLS = { StackScroll: SliceScrollTool, WindowLevel: WindowDragTool, Pan: PanTool, Zoom: DragZoomTool, Magnify: MagnifierTool }
+
+/** By the names that the toolkit gives to their drawings. */
+const DRAWING_TOOLS = {
   // Labels stand where the user has put them. They are drawn first, so that the texts of measurements make way.
   Label: TextLabelTool,
   Length: LengthTool,
@@ -39,11 +39,9 @@ const TOOLS = {
   RectangleROI: OwnRectangleTool,
   EllipticalROI: OwnEllipseTool,
   PlanarFreehandROI: OwnOutlineTool,
-}
+} satisfies Readonly<Record<DrawingToolName, ToolClass>>
 
-export type ToolkitToolName = keyof typeof TOOLS
-
-type ToolClass = { new (...props: never[]): Types.IBaseTool; toolName: string }
+export type ToolkitToolName = keyof typeof VIEW_TOOLS | DrawingToolName
 
 type ToolDefinition = {
   readonly tool: ToolClass
@@ -68,7 +66,7 @@ export function toolDefinitions(): ReadonlyMap<string, ToolDefinition> {
   return definitions
 }
 
-for (const tool of [...Object.values(TOOLS), ScaleOverlayTool]) provideTool({ tool })
+for (const tool of [...Object.values(VIEW_TOOLS), ...Object.values(DRAWING_TOOLS), ScaleOverlayTool]) provideTool({ tool })
 keepTextsClose()
 keepTextsStill()
 followPresses()
