@@ -14,11 +14,11 @@ const MOVES = 40
 async function openMpr(main: Page): Promise<{ readonly page: Page; readonly firstMs: number; readonly ms: number }> {
   const start = performance.now()
   const page = await openWindow(main.getByRole('button', { name: /^Open MPR/ }))
-  // The first picture is the middle slice, which is shown while the volume is still loading.
-  await page.locator('[data-plane] [data-edge]').first().waitFor()
+  // The first picture is the middle slice, which is shown while the volume is still loading. This looks for it in each frame, and a
+  // locator would only twice a second.
+  await page.waitForFunction(() => document.querySelector('[data-plane] [data-edge]'))
   const firstMs = performance.now() - start
-  await page.getByRole('toolbar').waitFor()
-  await page.getByText('Building volume').first().waitFor({ state: 'detached' })
+  await page.waitForFunction(() => document.querySelector('[role=toolbar]') && !document.body.textContent.includes('Building volume'))
   await readPixels(page)
   return { page, firstMs, ms: performance.now() - start }
 }
