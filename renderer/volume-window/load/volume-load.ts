@@ -129,7 +129,8 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const onProgress = (loaded: number, total: number, growing?: SeriesVolume) => {
       if (signal.aborted) return
       monitor.notifyProgress()
-      if (performance.now() - toldAt < PROGRESS_PAUSE_MS) return
+      // The first picture does not wait.
+      if (performance.now() - toldAt < PROGRESS_PAUSE_MS && growing === state.getState().progress?.growing) return
       toldAt = performance.now()
       state.setState({ progress: { loaded, total, growing } })
     }
