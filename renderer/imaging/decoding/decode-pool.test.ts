@@ -54,7 +54,7 @@ const layoutOf = (megabytes: number) => ({ rows: 1000, columns: 1000 * megabytes
 async function decode(images: number, { megabytes = 0.5, copyBytes = () => ({ bytes: new Uint8Array(2) }) } = {}) {
   const { decodeBeside } = await import('./decode-pool.ts')
   const answers = Array.from({ length: images }, () =>
-    decodeBeside({ layout: layoutOf(megabytes) } as never, copyBytes).then(
+    decodeBeside({ compression: 'RLE', layout: layoutOf(megabytes) } as never, copyBytes).then(
       (frame) => [frame, now()],
       ({ message, reason }: { message: string; reason?: string }) => [reason ?? message, now()],
     ))

@@ -118,7 +118,8 @@ function run(worker: Worker, job: Job): void {
     return
   }
   if (late.has(job)) giveLastChance(job)
-  else job.timer = setTimeout(askAnother, timeFor(job, PATIENCE_MS), job)
+  // Only compressed frames keep a decoder busy for ever, and the bytes of others may be gone.
+  else job.timer = setTimeout(kind.compression ? askAnother : giveLastChance, timeFor(job, PATIENCE_MS), job)
 }
 
 function askAnother(job: Job): void {

@@ -9,11 +9,15 @@ import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { pixelValueAt } from '../headers/pixel-values.ts'
 import { initialRange } from '../headers/initial-window.ts'
 import { imageIdsForInstance } from './image-ids.ts'
-import { loadImage } from './image-loader.ts'
+import { loadImage, takeImage } from './image-loader.ts'
 
 // Node has no workers like those of a page, so frames are decoded in the test's own thread.
 vi.mock('../decoding/decode-pool.ts', () => ({
-  decodeBeside: async (kind: FrameTask, copyBytes: () => FrameTask) => decodeFrame({ ...kind, ...copyBytes() }),
+  async decodeBeside(kind: FrameTask, copyBytes: () => FrameTask) {
+    await Promise.resolve()
+    const stored = copyBytes()
+    return decodeFrame({ ...kind, ...stored, bytes: structuredClone(stored.bytes, { transfer: [stored.bytes.buffer] }) })
+  },
 }))
 registerDefaultProviders()
 /** In a page each decoder finds its own files; here their folders must be named. */
@@ -114,6 +118,13 @@ it.each<[name: string, attributes: Attributes, encoding: Encoding, pixels: reado
   const pixels = [...image.getPixelData()].slice(0, expected.length)
   // Lossy compression rounds, so a pixel may be off by one.
   pixels.forEach((pixel, at) => expect(Math.abs(pixel - expected[at]!), `pixel ${at} is ${pixel}`).toBeLessThanOrEqual(encoding.frames ? 1 : 0))
+})
+
+it('shows an image whose file is hardly longer than its pixels to each of two who ask at once, and to a third one later', async () => {
+  vi.stubGlobal('vexa', { readFile: async () => new Uint8Array(makeDicom(row(10_000, { PixelData: wide(...Array<number>(10_000).fill(7)) }))) })
+  const [imageId] = await imageIdsForInstance({ filePath: `/${++files}`, hasPixelData: true })
+  const images = [...(await Promise.all([takeImage(imageId!), takeImage(imageId!)])), await takeImage(imageId!)]
+  expect(images.map((image) => image.getPixelData().at(-1))).toEqual([7, 7, 7])
 })
 
 it('finds a frame of single bits that begins within a byte', async () => {

@@ -13,7 +13,19 @@ import { dropStoredPixels, readPixels, withWholeFile } from './image-ids.ts'
 /** Graphics cards draw nothing, without any error, for an image with a longer side. */
 const LONGEST_SIDE = 16_384
 
-const readAndDecode = (imageId: ImageId): Promise<Types.IImage> => withWholeFile(imageId, () => decode(imageId))
+/** The images that are being decoded, each as often as somebody has asked for it. */
+const askedFor: ImageId[] = []
+
+const isAskedForOnce = (imageId: ImageId) => askedFor.indexOf(imageId) === askedFor.lastIndexOf(imageId)
+
+async function readAndDecode(imageId: ImageId): Promise<Types.IImage> {
+  askedFor.push(imageId)
+  try {
+    return await withWholeFile(imageId, () => decode(imageId))
+  } finally {
+    askedFor.splice(askedFor.indexOf(imageId), 1)
+  }
+}
 
 async function decode(imageId: ImageId): Promise<Types.IImage> {
   const pixels = await readPixels(imageId)
@@ -24,8 +36,11 @@ async function decode(imageId: ImageId): Promise<Types.IImage> {
   const palette = layout.photometric === 'PALETTE COLOR' ? paletteOf(header) : undefined
   const mapping = modalityMappingOf(header)
   const kind = { compression: pixels.compression, layout, mapping, palette }
-  const frame = await decodeBeside(kind, () => pixels.frame(layout, frameIndexOf(imageId)))
-  dropStoredPixels(imageId)
+  const frame = await decodeBeside(kind, () => {
+    // The decoder may get the memory of the file, so whoever asks from now on reads the file again.
+    dropStoredPixels(imageId)
+    return pixels.frame(layout, frameIndexOf(imageId), isAskedForOnce(imageId))
+  })
   if (Math.max(layout.rows, layout.columns) > LONGEST_SIDE) {
     throw new UnreadableImageError('tooLarge', `An image of ${layout.columns} x ${layout.rows} pixels`)
   }

@@ -50,7 +50,10 @@ function fragmentsOfFrames(pixels: StoredPixels, frameCount: number): readonly (
   return frames
 }
 
-function nativeFrame({ file, offset, length = 0, reversed }: StoredPixels, layout: FrameLayout, frame: number): StoredFrame {
+/** A file of which the frame takes this share is not copied. One with more around its pixels would waste memory for as long as they are shown. */
+const WHOLE_FILE = 0.9
+
+function nativeFrame({ file, offset, length = 0, reversed }: StoredPixels, layout: FrameLayout, frame: number, mayTakeFile: boolean): StoredFrame {
   const bits = nativeFrameBits(layout)
   const firstBit = (frame * bits) % 8
   const from = Math.floor((frame * bits) / 8)
@@ -60,15 +63,20 @@ function nativeFrame({ file, offset, length = 0, reversed }: StoredPixels, layou
   // Bytes in reverse order can only be put right in whole groups, so a frame that begins or ends within a group takes
   // all of it along.
   const before = from % reversed
-  const bytes = swapBytes(file.slice(offset + from - before, offset + to + ((reversed - (to % reversed)) % reversed)), reversed)
+  const place = [offset + from - before, offset + to + ((reversed - (to % reversed)) % reversed)] as const
+  const isWholeFile = mayTakeFile && to - from > WHOLE_FILE * file.length
+  const bytes = swapBytes(isWholeFile ? (file.subarray(...place) as Uint8Array<ArrayBuffer>) : file.slice(...place), reversed)
   return { bytes: bytes.subarray(before), firstBit }
 }
 
-/** Copies out one frame, counted from 0. */
-export type FrameReader = (layout: FrameLayout, frame: number) => StoredFrame
+/**
+ * Copies out one frame, counted from 0. With `mayTakeFile`, the bytes of an only frame may be those of the file itself, which can then be
+ * read no more.
+ */
+export type FrameReader = (layout: FrameLayout, frame: number, mayTakeFile: boolean) => StoredFrame
 
 export function frameReader(pixels: StoredPixels, frameCount: number): FrameReader {
-  if (pixels.length !== undefined) return (layout, frame) => nativeFrame(pixels, layout, frame)
+  if (pixels.length !== undefined) return (layout, frame, mayTakeFile) => nativeFrame(pixels, layout, frame, mayTakeFile && frameCount === 1)
   const frames = fragmentsOfFrames(pixels, frameCount)
   return (_, frame) => {
     const fragments = frames[frame]
