@@ -113,13 +113,13 @@ it('scrolls by wheel, keys and scroll bar', async () => {
   await reaches(1)
 })
 
-it('scrolls as far as the hand is dragged, however quickly, and back to where it began', async () => {
+it('scrolls as far as the hand is dragged, however quickly or soon after a click, and back to where it began', async () => {
   await tapKey(page, 'PageDown')
   await reaches(11)
   const { x, y, width, height } = (await image.boundingBox())!
   const [across, from] = [x + width / 2, y + height / 4]
   for (const steps of [2, 6, 60]) {
-    await page.mouse.move(across, from)
+    await page.mouse.click(across, from)
     await page.mouse.down()
     await page.mouse.move(across, from + (10.2 * height) / SLICES, { steps })
     await reaches(21)

@@ -5,20 +5,23 @@
  * meanwhile, the point would land on the next slice, or go to the next tool. And a drawing would be selected only after a
  * colour was chosen for it.
  *
- * It also takes the release of any button for that of the button that draws, and hears of none outside of the window.
+ * It also takes the release of any button for that of the button that draws, and hears of none outside of the window. And a press that soon
+ * follows a click is half a double click to it, also if the hand then drags.
  */
 import { getEnabledElements } from '@cornerstonejs/core'
 import { annotation, Enums, state } from '@cornerstonejs/tools'
 
 /** The two clicks of a double click never lie this far apart. */
 const ASIDE_PX = 4
+/** A hand that only trembles in a double click stays within this distance. */
+const DRAG_PX = 6
 
 /** The click on an image that the toolkit holds back. */
 let held: MouseEvent | undefined
 /** The mouse buttons that are down. What lasts as long as a press, such as the magnifying glass, ends when it hears of none. */
 let buttons = 0
-/** The press on an image that lasts: its button, and where the pointer is by now. */
-let press: { readonly button: number; readonly on: EventTarget | null; pointer: MouseEvent } | undefined
+/** The press on an image that lasts, where the pointer is by now, and whether the toolkit takes it for half a double click. */
+let press: { readonly event: MouseEvent; readonly on: EventTarget | null; pointer: MouseEvent; isOverlooked?: boolean } | undefined
 
 /** Makes the toolkit hand the held click to its tools now. */
 export function passClickOn(): void {
@@ -38,7 +41,7 @@ export const isPressedOn = (element: Element): boolean => press !== undefined &&
 export function releaseButton(): void {
   passClickOn()
   if (!press) return
-  const { button, pointer: { clientX, clientY } } = press
+  const { event: { button }, pointer: { clientX, clientY } } = press
   press = undefined
   document.dispatchEvent(new MouseEvent('mouseup', { button, clientX, clientY }))
 }
@@ -57,14 +60,17 @@ function hearPress(event: MouseEvent): void {
   // The toolkit would take this press for the one that it holds back.
   if (held && held.button !== event.button) passClickOn()
   if (!isOnImage(event.target)) return passClickOn()
+  const next: typeof press = { event, on: event.target, pointer: event }
+  // What takes a press for itself ends its event.
+  if (held) window.addEventListener('mousedown', () => (next.isOverlooked = true), { once: true })
   held = event
-  press = { button: event.button, on: event.target, pointer: event }
+  press = next
 }
 
 function hearRelease(event: MouseEvent): void {
   // To a drawing that waits for its next point a double click is a click. The toolkit would give it neither of the two.
   if (event.detail > 1 && state.isInteractingWithTool) passClickOn()
-  if (press && press.button !== event.button) event.stopPropagation()
+  if (press && press.event.button !== event.button) event.stopPropagation()
   else press = undefined
 }
 
@@ -73,7 +79,13 @@ function hearMove(event: MouseEvent): void {
   if (!press || !event.isTrusted) return
   press.pointer = event
   // The button was released where the page did not hear of it, such as over another window.
-  if (event.buttons === 0) releaseButton()
+  if (event.buttons === 0) return releaseButton()
+  const { event: down, on, isOverlooked } = press
+  if (!isOverlooked || Math.hypot(event.clientX - down.clientX, event.clientY - down.clientY) < DRAG_PX) return
+  press = undefined
+  passClickOn()
+  // What the click has begun may still be dropped, and only then comes the next press.
+  queueMicrotask(() => on?.dispatchEvent(new MouseEvent('mousedown', down)))
 }
 
 /** Listens for as long as the page lives. */
