@@ -180,6 +180,8 @@ it.each<[name: string, series: StackFrame[][], steps: (Step | 'link' | 'unlink' 
     [ct, pet, ctBefore], [[0, 51], [2, 21], 'link', [0, 61], 'unlink', [1, 1, 'alone'], 'link', [0, 66]], [66, 12, 27]],
   ['a new date by the one that was brought to it, and the third one by its old match',
     [ct, ctBefore, slices({ count: 41, gap: 2.5, space: 'c' })], [[0, 51], [1, 21], 'link', [0, 61], 'unlink', [0, 71], 'link', [0, 81]], [81, 33, 9]],
+  ['three dates by the one to which both others were brought',
+    [ct, ctBefore, slices({ count: 41, gap: 2.5, space: 'c' })], [[0, 51], 'link', 'unlink', [1, 21], [2, 11], 'link', [0, 61], 'layout', [0, 66], 'link', [0, 71]], [71, 29, 19]],
   ['another day past a series whose end was mistaken for the level', [ct, slices({ count: 15, gap: 4, first: [0, 0, 20] }), ctBefore], [[0, 101], [1, 15], [2, 31], 'link', [1, 14]], [73, 14, 29]],
   ['no stack by a scroll through what crosses it', [ct, slices({ count: 21, ...sagittal }), ctBefore], [[0, 51], [2, 21], [1, 9], 'link', [1, 10], [0, 56]], [56, 10, 23]],
 ])('leads %s', (_, series, steps, shown) => {

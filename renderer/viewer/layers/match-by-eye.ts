@@ -72,7 +72,10 @@ function newMatch(lastFirst: readonly Stand[], { direction, matches, doubted = [
   if (!last || !next || last.scroll <= since) return undefined
   // Of those that went together he means the one that nobody has matched yet.
   const other = telling.find((stand) => stand.scroll === next.scroll && !isMatched(matches, [examOf(last), examOf(stand)])) ?? next
-  const match = matchOf(telling.filter((stand) => stand === other || stand.scroll > since), direction)
+  const left = telling.filter(({ scroll }) => scroll <= since)
+  // He may have brought all others to the one that he has left where it was. If that is matched already, its match tells more.
+  const goal = left.length === 1 && !matches.some((each) => each.has(examOf(left[0]!))) ? left[0] : undefined
+  const match = matchOf(telling.filter((stand) => stand === other || stand === goal || stand.scroll > since), direction)
   if (!isMatched(matches, [...match.keys()])) return match
   if (other.scroll > since) {
     // He may have brought the others to the one that had stood wrong. Far away from them it has only stayed behind, unless they had matched like this before.
