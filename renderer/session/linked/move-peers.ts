@@ -1,7 +1,6 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-ruler.ts` knows what lies beside what. */
 import { createStore } from 'zustand/vanilla'
 import { dot, minus } from '#shared/geometry/vectors.ts'
-import { singleFrames } from '#shared/images/single-frames.ts'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
 import {
@@ -9,7 +8,7 @@ import {
 } from '../../viewer/index.ts'
 import { moveCell, movesOf, spaceOf, standOf } from '../cells/cell-moves.ts'
 import { visibleCells } from '../cells/grid.ts'
-import { eligibilityIn, hasImagesLike } from './series-relations.ts'
+import { canScrollLike, eligibilityIn, hasImagesLike } from './series-relations.ts'
 
 let lastScroll = ALONE
 let unlinked: Unlinked = { scroll: 0, isByHand: false }
@@ -131,12 +130,9 @@ export function noteLinked(): void {
   linkedRulers.setState(({ rulers }) => ({ rulers: layRulers(stands, rulers, unlinked) }))
 }
 
-/** A single image, such as a localizer, goes nowhere with the others. */
-const canScroll = ({ listed }: Cell): boolean => singleFrames(listed.getState().series.instances).length > 1
-
 /** Whether examinations in view go together that the user has not brought to one level yet. */
 export const areUnmatched = (): boolean => linkedRulers.getState().rulers.some((ruler) => {
-  const spaces = new Set(visibleCells().filter((cell) => showsImages(cell) && canScroll(cell) && hasImagesLike(cell, ruler.direction)).map(spaceOf))
+  const spaces = new Set(visibleCells().filter((cell) => showsImages(cell) && canScrollLike(cell, ruler.direction)).map(spaceOf))
   return spaces.size > 1 && !isMatched(ruler.matches, [...spaces])
 })
 

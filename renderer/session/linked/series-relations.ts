@@ -53,3 +53,11 @@ export function relationsOf(a: CellInView, b: CellInView): readonly Relation[] {
 /** Whether the cell has images that lie much like a plane with this normal, be it behind a rebuilt plane. */
 export const hasImagesLike = (cell: CellInView, normal: Vector3): boolean =>
   [...directionsIn(cell), ...directionsOf(cell.listed.getState().series)].some((own) => liesAlike(own, normal))
+
+/** Whether the cell can scroll through such images. Of a localizer often only one lies like them, and goes nowhere with the others. */
+export function canScrollLike(cell: CellInView, normal: Vector3): boolean {
+  if (cell.reformat.state.getState().plane) return hasImagesLike(cell, normal)
+  let found = 0
+  return singleFrames(cell.listed.getState().series.instances).some(
+    (image) => hasValidPlaneGeometry(image) && liesAlike(getInstancePlane(image)!.normal, normal) && ++found > 1)
+}
