@@ -38,7 +38,7 @@ export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord
     diameters: null,
     signal: null,
     voxelCount: 0,
-    ...(method === 'abc' ? savedLines(drawing) : { outlines, ...savedGaps(drawing, stack) }),
+    ...(method === 'abc' ? savedLines(drawing) : { outlines, ...savedGaps(drawing) }),
     ...(threshold && { threshold }),
   }
   return namesImages(copy) ? copy : undefined

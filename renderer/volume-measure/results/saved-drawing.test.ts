@@ -35,11 +35,12 @@ test('a slice rubbed out of a lesion that had grown before it was saved is not f
   expect(gapsWithoutB({ threshold })).toEqual([])
 })
 
-test('nor is one that was rubbed out before, though another one was only skipped', async () => {
-  const stack: Stack = { ...stackOf('a', 'b', 'c', 'd', 'e'), spacingMm: 2 }
-  const drawing: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map(['a', 'c', 'e'].map((uid) => [uid, region])), grownOn: new Set(['a', 'b', 'c']) }
+test('nor are those that were rubbed out before, in the middle or at the end, though another one was only skipped', async () => {
+  const stack: Stack = { ...stackOf('a', 'b', 'c', 'd', 'e', 'f', 'g'), spacingMm: 2 }
+  const drawing: LesionDrawing = { ...NOTHING_DRAWN, regions: new Map(['a', 'c', 'e'].map((uid) => [uid, region])), grownOn: new Set(['a', 'b', 'c', 'f']) }
   const opened = drawingOfSaved({ method: 'auto', volumeCm3: 1, ...await savedOutlines(drawing, stack) }, stack)!
-  expect(gapsOf(opened, stack)).toEqual(gapsOf(drawing, stack))
+  const gapsWithG = (before: LesionDrawing) => gapsOf(withRegion(before, 'g', region), stack).map(({ from }) => from.slice)
+  expect([gapsWithG(opened), gapsWithG(drawing)]).toEqual([[2], [2]])
 })
 
 test('so do lines and marks', () => {

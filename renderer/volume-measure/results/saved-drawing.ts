@@ -18,18 +18,15 @@ type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'rubbedOut' | 'abcLine
  */
 const stored = new WeakMap<Region, readonly StoredPiece[]>()
 
-/** The images between its outlines from which a lesion that has grown was rubbed out. Without any, the file has no such list. */
-export function savedGaps(drawing: LesionDrawing, stack: Stack): Pick<SavedDrawing, 'rubbedOut'> {
-  const slices = [...drawing.regions.keys()].flatMap((uid) => stack.indices.get(uid) ?? [])
-  const between = stack.images.slice(Math.min(...slices), Math.max(...slices))
-  const rubbedOut = between.flatMap(({ uid }) => (drawing.grownOn?.has(uid) && !drawing.regions.has(uid) ? [uid] : []))
+/** The images from which a lesion that has grown was rubbed out. Without any, the file has no such list. */
+export function savedGaps({ regions, grownOn = new Set() }: LesionDrawing): Pick<SavedDrawing, 'rubbedOut'> {
+  const rubbedOut = [...grownOn].filter((uid) => !regions.has(uid))
   return rubbedOut.length > 0 ? { rubbedOut } : {}
 }
 
 /** The stored form of outlines, in the order of the images. */
-export async function savedOutlines(drawing: LesionDrawing, stack: Stack): Promise<Pick<SavedDrawing, 'outlines' | 'rubbedOut'>> {
+export async function savedOutlines(drawing: LesionDrawing, { indices, images }: Stack): Promise<Pick<SavedDrawing, 'outlines' | 'rubbedOut'>> {
   const { regions } = drawing
-  const { indices, images } = stack
   const index = (uid: string) => indices.get(uid) ?? Infinity
   const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
   const missing = [...regions.values()].filter((region) => (stored.get(region)?.length ?? Infinity) > most)
@@ -37,7 +34,7 @@ export async function savedOutlines(drawing: LesionDrawing, stack: Stack): Promi
   missing.forEach((region, at) => stored.set(region, pieces[at]!))
   const sorted = [...regions].toSorted(([a], [b]) => index(a) - index(b))
   const outlines = sorted.flatMap(([sopInstanceUID, region]) => stored.get(region)!.map((piece) => ({ sopInstanceUID, ...piece })))
-  return { outlines, ...savedGaps(drawing, stack) }
+  return { outlines, ...savedGaps(drawing) }
 }
 
 /** The stored form of the two diameters and the marked slices. */
@@ -47,6 +44,13 @@ export function savedLines({ lines, marks: { first, last } }: LesionDrawing): Sa
     return line ? [{ axis, sopInstanceUID: line.image, p1: line.from, p2: line.to }] : []
   })
   return { outlines: [], abcLines, ...(first && last && { abcSlices: { firstSop: first, lastSop: last } }) }
+}
+
+/** An older file does not tell which slices were rubbed out, but its volume does: then all between the outlines were. */
+function gapsInOlder(record: Pick<VolumeResultRecord, 'volumeCm3'>, drawing: LesionDrawing, stack: Stack): readonly string[] {
+  if (interpolatedWhenSaved(record, drawing, stack) !== false) return []
+  const slices = [...drawing.regions.keys()].flatMap((uid) => stack.indices.get(uid) ?? [])
+  return stack.images.slice(Math.min(...slices), Math.max(...slices)).map(({ uid }) => uid)
 }
 
 /** Answers undefined while one of the images is missing. A part of a lesion would be measured as if it were the whole. */
@@ -64,9 +68,7 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
     const drawing = { ...NOTHING_DRAWN, regions, ...(record.method === 'auto' && { kept: NOT_KNOWN }) }
     const { threshold, rubbedOut } = record
     if (!threshold && !rubbedOut) return drawing
-    // An older file does not tell which slices were rubbed out, but its volume does. What is rubbed out from now on stays away in any case.
-    const isWhole = !rubbedOut && interpolatedWhenSaved(record, drawing, stack) === false
-    const grownOn = new Set(isWhole ? stack.images.map(({ uid }) => uid) : [...regions.keys(), ...rubbedOut ?? []])
+    const grownOn = new Set([...regions.keys(), ...(rubbedOut ?? gapsInOlder(record, drawing, stack))])
     return { ...drawing, ...(threshold && { grownBy: growthOf(threshold, stack, regions.size) }), grownOn }
   }
   const { abcLines = [], abcSlices } = record
