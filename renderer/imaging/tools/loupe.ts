@@ -1,21 +1,27 @@
-/** Enlarges what lies under the pointer, on rebuilt planes too. The toolkit's own loupe only works on acquired images. */
+/** Enlarges what lies under the pointer. */
 import { getEnabledElement } from '@cornerstonejs/core'
 import type { Point } from '#shared/geometry/view-place.ts'
 import { drawImage } from '../picture/image-picture.ts'
 
 const SIDE_PX = 240
-export const ZOOM = 3
+const ZOOM = 3
+const ABOVE_FINGER_PX = 40
 
 /** Without a rim, what is enlarged would pass for a part of the image. */
-export const GLASS = 'border-radius: 50%; overflow: hidden; outline: 2px solid var(--image-text-muted); box-shadow: 0 4px 24px #000;'
+const GLASS = 'border-radius: 50%; overflow: hidden; outline: 2px solid var(--image-text-muted); box-shadow: 0 4px 24px #000;'
 
 type Loupe = { move(place: Point): void; end(): void }
 
+/** A finger would hide the glass beneath it. */
+function aboveFinger(view: HTMLElement, [x, y]: Point): Point {
+  return [Math.max(0, Math.min(view.clientWidth - SIDE_PX, x - SIDE_PX / 2)), Math.max(0, y - ABOVE_FINGER_PX - SIDE_PX)]
+}
+
 /**
- * `view` is the element of a viewport. Positions are in px from its upper left corner. The plane is drawn anew under the glass, since
+ * `view` is the element of a viewport. Positions are in px from its upper left corner. The image is drawn anew under the glass, since
  * it may have more detail than the screen shows.
  */
-export function showLoupe(view: HTMLDivElement, start: Point): Loupe {
+export function showLoupe(view: HTMLDivElement, start: Point, isByFinger = false): Loupe {
   const { viewportId } = getEnabledElement(view)!
   const side = Math.round(SIDE_PX * window.devicePixelRatio)
   const glass = document.createElement('canvas')
@@ -28,7 +34,8 @@ export function showLoupe(view: HTMLDivElement, start: Point): Loupe {
     move([x, y]) {
       const picture = drawImage(viewportId, { width: side, height: side, scale: ZOOM, middle: [x, y] })
       if (picture) context.drawImage(picture.canvas, 0, 0)
-      glass.style.translate = `${x - SIDE_PX / 2}px ${y - SIDE_PX / 2}px`
+      const [left, top] = isByFinger ? aboveFinger(view, [x, y]) : [x - SIDE_PX / 2, y - SIDE_PX / 2]
+      glass.style.translate = `${left}px ${top}px`
     },
     end: () => glass.remove(),
   }
