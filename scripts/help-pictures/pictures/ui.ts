@@ -22,10 +22,15 @@ export async function showSlice(page: Page, number: number, cell = 1): Promise<v
     await page.waitForTimeout(500)
   }
   await cellOf(page, cell).getByText(`Slice ${number} /`).first().waitFor()
+  // A ring would show where the keys go.
+  await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
 }
 
 /** This slice shows the bleeding and the ventricles beside it. */
 const SLICE = 103
+
+/** A letter of the sides stands at the very edge of the tools. */
+const WITHOUT_EDGE_PX = -4
 
 export const UI_PICTURES: Readonly<Record<string, Picture>> = {
   'ui/01-start-screen.png': {
@@ -52,7 +57,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await showSlice(page, SLICE)
       await openSection(page, 'Measure')
       await page.mouse.move(900, 400)
-      return around([stripOf(page)], 4)
+      return around([stripOf(page)], WITHOUT_EDGE_PX)
     },
   },
   'ui/02-style-panel.png': {
@@ -61,7 +66,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await showSlice(page, SLICE)
       await openSection(page, 'Style')
       await page.mouse.move(900, 400)
-      return around([stripOf(page)], 4)
+      return around([stripOf(page)], WITHOUT_EDGE_PX)
     },
   },
   'ui/03-measurements.png': {
