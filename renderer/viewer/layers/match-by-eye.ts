@@ -54,13 +54,15 @@ const agrees = (match: Match, others: readonly Match[], within: number): boolean
  * there are two CTs, and these say more exactly what two PETs say nearly as well.
  */
 function tellingStands(lastFirst: readonly Stand[], direction: Vector3, since: number): readonly Stand[] {
-  const all = ofEachExam(lastFirst)
-  const ofOneKind = [false, true].map((isPet) => ofEachExam(lastFirst.filter(({ modality }) => isUptake(modality) === isPet))).filter(({ length }) => length === all.length)
-  const [first, pets] = ofOneKind.filter(([last]) => last && last.scroll > since)
+  const ofKind = (isPet: boolean) => ofEachExam(lastFirst.filter(({ modality }) => isUptake(modality) === isPet))
+  const [others, pets] = [ofKind(false), ofKind(true)]
+  const all = ofEachExam([...(pets.length > others.length ? pets : others), ...lastFirst]).toSorted(byScroll)
+  const ofOneKind = [others, pets].filter(({ length }) => length === all.length)
+  const [first, second] = ofOneKind.filter(([last]) => last && last.scroll > since)
   // They can have been matched only after all of them were scrolled. What the user has left where it was when the cells were unlinked counts alike.
   const matchedAfter = (stands: readonly Stand[]) => Math.max(since, stands.at(-1)!.scroll)
-  const arePetsLast = first && pets && matchedAfter(pets) > matchedAfter(first) && !agrees(matchOf(first, direction), [matchOf(pets, direction)], ALIKE_MM)
-  return (arePetsLast ? pets : first) ?? ofOneKind[0] ?? all
+  const isSecondLast = first && second && matchedAfter(second) > matchedAfter(first) && !agrees(matchOf(first, direction), [matchOf(second, direction)], ALIKE_MM)
+  return (isSecondLast ? second : first) ?? all
 }
 
 type Known = Pick<Ruler, 'direction' | 'matches' | 'doubted'>
@@ -85,9 +87,10 @@ function newMatch(lastFirst: readonly Stand[], { direction, matches, doubted = [
   }
   // After a change of layout the user scrolls on, sees that the other date stays behind, and links them again.
   if (!isByHand || other.hasMoved) return undefined
-  // A scroll far away is a look elsewhere if a cell still shows the very series that he had matched before, and he has left it where it was.
+  // A scroll far away is a look elsewhere if a cell still shows the very series that he had matched before, or the CT beside a PET, and he has left it where it was.
   const { by } = matches.find((each) => each.has(examOf(last)))!.get(examOf(last))!
-  const isLeft = lastFirst.some(({ seriesUID, scroll }) => seriesUID === by && scroll <= since)
+  const isBeside = (stand: Stand) => isUptake(last.modality) && !isUptake(stand.modality) && examOf(stand) === examOf(last)
+  const isLeft = lastFirst.some((stand) => stand.scroll <= since && (stand.seriesUID === by || isBeside(stand)))
   if ((other.scroll === ALONE || isLeft) && !agrees(match, matches, CORRECTION_MM)) return undefined
   return matchOf(telling.filter((stand) => stand === other || stand.scroll > ALONE), direction)
 }
