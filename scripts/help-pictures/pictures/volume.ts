@@ -87,6 +87,13 @@ const aroundBleeding = (page: Page): Area => async () => {
   return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
+/** The small drawings of the steps move, and would be caught half drawn. Their letters come last. */
+const areDrawingsWhole = () => [...document.querySelectorAll('section svg text')].every((letter) => {
+  let part: Element | null = letter
+  while (part && getComputedStyle(part).opacity === '1') part = part.parentElement
+  return part === null
+})
+
 export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
   'volume/vol-button.png': {
     exam: 'head',
@@ -128,7 +135,11 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await showSlice(page, LAST)
       await button(page, /^Last slice/).click()
       await page.mouse.move(5, 1095)
-      return around(await panelOf(page).locator('section', { has: page.getByRole('heading', { name: /^[ABC] · / }) }).all(), 8)
+      const area = await around(await panelOf(page).locator('section', { has: page.getByRole('heading', { name: /^[ABC] · / }) }).all(), 8)
+      return async () => {
+        await page.waitForFunction(areDrawingsWhole)
+        return area()
+      }
     },
   },
   'volume/vol-slice-tools.png': {
