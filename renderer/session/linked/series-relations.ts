@@ -56,8 +56,9 @@ export const hasImagesLike = (cell: CellInView, normal: Vector3): boolean =>
 
 /** Whether the cell can scroll through such images. Of a localizer often only one lies like them, and goes nowhere with the others. */
 export function canScrollLike(cell: CellInView, normal: Vector3): boolean {
-  if (cell.reformat.state.getState().plane) return hasImagesLike(cell, normal)
+  // This is known at once, and would otherwise go through all images of each series that crosses.
+  if (!hasImagesLike(cell, normal)) return false
   let found = 0
-  return singleFrames(cell.listed.getState().series.instances).some(
+  return cell.reformat.state.getState().plane !== null || singleFrames(cell.listed.getState().series.instances).some(
     (image) => hasValidPlaneGeometry(image) && liesAlike(getInstancePlane(image)!.normal, normal) && ++found > 1)
 }
