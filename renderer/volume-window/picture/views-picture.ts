@@ -56,39 +56,40 @@ function drawingsIn(layer: SVGSVGElement, { x, y, width, height }: Place): Paint
   }
 }
 
-/** Writes a line that can be read on any part of an image, as on screen. */
-function writeOutlined(context: CanvasRenderingContext2D, line: string, [x, y]: readonly [x: number, y: number], { fontSize, color }: { readonly fontSize: number; readonly color: string }): void {
-  context.save()
-  outlineTexts(context, fontSize)
-  context.strokeText(line, x, y)
-  context.fillStyle = color
-  context.fillText(line, x, y)
-  context.restore()
-}
-
 function textIn(element: HTMLElement, { x, y, width, height }: Place, scale: number): Paint {
   const { fontWeight, fontSize, fontFamily, color, backgroundColor } = getComputedStyle(element)
   const text = element.innerText
   const sizePx = Number.parseFloat(fontSize) * scale
   return (context) => {
+    context.save()
     context.fillStyle = backgroundColor
     context.fillRect(x, y, width, height)
     context.font = `${fontWeight} ${sizePx}px ${fontFamily}`
     context.textAlign = 'center'
     context.textBaseline = 'middle'
-    writeOutlined(context, text, [x + width / 2, y + height / 2], { fontSize: sizePx, color })
+    outlineTexts(context, sizePx)
+    context.fillStyle = color
+    context.strokeText(text, x + width / 2, y + height / 2)
+    context.fillText(text, x + width / 2, y + height / 2)
+    context.restore()
   }
 }
 
 function nameIn({ innerText: name }: HTMLElement): Paint {
   return (context) => {
     const { left, top, fontSize } = namePlaceIn(context.canvas)
+    context.save()
     context.font = `600 ${fontSize}px system-ui, sans-serif`
     context.textAlign = 'left'
     context.textBaseline = 'top'
+    outlineTexts(context, fontSize)
+    context.fillStyle = 'rgba(255,255,255,0.92)'
     for (const [index, line] of name.split('\n').entries()) {
-      writeOutlined(context, line, [left, top + index * fontSize * NAME_LINE], { fontSize, color: 'rgba(255,255,255,0.92)' })
+      const y = top + index * fontSize * NAME_LINE
+      context.strokeText(line, left, y)
+      context.fillText(line, left, y)
     }
+    context.restore()
   }
 }
 
