@@ -307,6 +307,12 @@ it('ends a drawing where the user began something else', async () => {
   await eventually('the point', async () => (await probe()) === 1)
 
   const drawn = await measure(1, [0.4, 0.3], [0.6, 0.3])
+  // A click beside a drawing begins the next one, which the wheel gives up.
+  await drag(1, [0.5, 0.7], [0.5, 0.7])
+  await page.mouse.wheel(0, 100)
+  await cell(1).getByText('Slice 2 ').waitFor()
+  await page.keyboard.press('Home')
+  await holds(1, drawn)
   const failTool = async () => {
     await cell(1).locator('.ov-stack-viewport').evaluate((element) => {
       element.addEventListener('CORNERSTONE_TOOLS_MOUSE_DRAG', () => {

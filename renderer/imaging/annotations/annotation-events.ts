@@ -6,6 +6,7 @@ import { eventTarget, getEnabledElementByViewportId, getEnabledElements, type Ty
 import { type AngleTool, AnnotationTool, cursors, Enums, state, ToolGroupManager, type Types } from '@cornerstonejs/tools'
 import { endAll, pushEscape } from '../../ui/index.ts'
 import { noteVolume, removeAnnotations, type Annotation } from './annotations.ts'
+import { mannerOf } from './manners.ts'
 import { isPressedOn, passClickOn, releaseButton } from './presses.ts'
 
 const { Events } = Enums
@@ -55,7 +56,7 @@ export const unfinishedOn = (viewportId: string): Annotation[] => [...begun].fil
 /** Whether an angle there has its first line, and waits for the next one. */
 export const lacksLineOn = (viewportId: string): boolean => unfinishedOn(viewportId).some(({ metadata }) => {
   const tool = ToolGroupManager.getToolGroupForViewport(viewportId)?.getToolInstance(metadata?.toolName ?? '') as Partial<AngleTool> | undefined
-  return (tool?.editData?.handleIndex ?? 0) > 1
+  return mannerOf(metadata?.toolName).drawsByClicks === true && (tool?.editData?.handleIndex ?? 0) > 1
 })
 
 /** Whether a drawing lacks a part there, also between two clicks. */

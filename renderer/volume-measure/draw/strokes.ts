@@ -53,7 +53,7 @@ export function penStroke(target: Target, { uid, image, at: start }: Place): Wor
   }
 }
 
-/** Changes the outline while it moves. The user may scroll meanwhile and paint on other slices in one stroke. */
+/** Changes the outline while it moves. The user may scroll with the keys meanwhile and paint on other slices in one stroke. */
 export function brushStroke(target: Target, first: Place, diameterMm: number, change: Change): Work {
   const edit = beginLesionEdit(target.cell, target.lesionId)
   const ghostOnImage = ghostsOf(target)
