@@ -16,5 +16,6 @@ export function measuredCell(instances: readonly InstanceRecord[] = [], viewport
     lesions: createStore(() => newCellLesions(viewportId)),
     tools: createCellTools(viewportId),
     loader: { state: createStore(() => NOTHING_LOADED) },
+    goTo: () => Promise.resolve(true),
   }
 }

@@ -63,6 +63,7 @@ function ghostPress({ cell, lesionId }: Target, { uid }: Place, begin: () => Wor
     get press() {
       return drawing?.press
     },
+    leadBack: () => drawing?.leadBack?.() ?? false,
     undo: () => drawing?.undo() ?? false,
     draft: (change) => drawing?.draft?.(change) ?? [],
   }

@@ -62,6 +62,11 @@ export function edgeSnap({ cell, lesionId, color }: Target, start: Place, startT
       return false
     },
     release: () => false,
+    leadBack() {
+      if (clicked.length === 1) return false
+      void cell.goTo({ imageId })
+      return true
+    },
     undo() {
       const before = earlier.pop()
       if (!before) return false

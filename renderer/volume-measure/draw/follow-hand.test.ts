@@ -17,7 +17,7 @@ let shown = '1.1'
 vi.mock('./place.ts', async (load) => ({
   ...(await load<object>()),
   placeAt: (_: string, { clientX, clientY }: PointerEvent) =>
-    ({ uid: shown, imageId: 'image', at: [clientX, clientY], image: { rows: 200, columns: 200, pixelSpacing: [1, 1] } }),
+    ({ uid: shown, imageId: shown, at: [clientX, clientY], image: { rows: 200, columns: 200, pixelSpacing: [1, 1] } }),
 }))
 let isSpent = false
 vi.mock('../../ui/index.ts', async (load) => ({ ...(await load<object>()), isPressSpent: () => isSpent }))
@@ -206,6 +206,24 @@ test('undo between the clicks of an edge snap takes back the last of them', () =
   undoDrawing()
   click([10, 50])
   click([10, 10])
+  expect(area()).toBe(1600)
+})
+
+test('a click on another slice leads back to an edge snap that is open, unless that has only one point', () => {
+  const goTo: MeasuredCell['goTo'] = (place) => {
+    if ('imageId' in place) shown = place.imageId
+    return Promise.resolve(true)
+  }
+  Object.assign(cell, { goTo })
+  take({ draws: 'outline', mode: 'edgeSnap' })
+  click([100, 100])
+  shown = '1.2'
+  for (const point of square(10, 40).slice(0, 3)) click(point)
+  shown = '1.3'
+  click([10, 50])
+  expect(shown).toBe('1.2')
+  for (const point of [[10, 50], [10, 10]] as const) click(point)
+  expect([...drawing().regions.keys()]).toEqual(['1.2'])
   expect(area()).toBe(1600)
 })
 

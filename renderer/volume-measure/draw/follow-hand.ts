@@ -72,6 +72,8 @@ export function followHand(cell: MeasuredCell, element: HTMLElement, redraw: () 
     const taken = (event.target as Element).closest('[data-takes]')?.getAttribute('data-takes')
     const begun = work.now()
     const isNext = begun?.press !== undefined && begun.uid === place.uid
+    // The user may have scrolled unawares, and an outline of many clicks must not be lost with the next one.
+    if (!isNext && begun?.leadBack?.()) return takePress(event, element)
     if (isNext && begun.press!(place, event.timeStamp)) {
       work.drop()
       closing = event

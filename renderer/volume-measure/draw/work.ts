@@ -25,6 +25,8 @@ export type Work = {
    * finished by its first release.
    */
   press?(place: Place, time: number): boolean
+  /** Shows the image on which the work waits, or answers false if that has only begun and may be given up. */
+  leadBack?(): boolean
   /** Takes back the latest part. Answers false if nothing is left. */
   undo(): boolean
   /** The shapes to show that are not part of the lesion yet. */

@@ -10,7 +10,7 @@ import type { Cell, ListedSeries } from '../../viewer/index.ts'
 import { analyzeSliceSpacing, type SliceSpacingAnalysis } from './spacing-analysis.ts'
 import { stackOf, type Stack } from './stack.ts'
 
-export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'lesions' | 'tools'> & { readonly loader: Pick<Cell['loader'], 'state'> }
+export type MeasuredCell = Pick<Cell, 'viewportId' | 'seriesUID' | 'listed' | 'lesions' | 'tools' | 'goTo'> & { readonly loader: Pick<Cell['loader'], 'state'> }
 
 type SeriesLoad = ReturnType<MeasuredCell['loader']['state']['getState']>
 
