@@ -105,10 +105,13 @@ function keepHold(plane: Plane, { move, end }: Hold): void {
     released.abort()
     end?.()
   }
-  window.addEventListener('mousemove', (event) => (event.buttons & 1 ? move(placeInPlane(plane, event)) : release()), { signal })
+  // Another button may be pressed and released meanwhile.
+  const follow = (event: MouseEvent) => (event.buttons & 1 ? move(placeInPlane(plane, event)) : release())
+  window.addEventListener('mousemove', follow, { signal })
+  window.addEventListener('mouseup', follow, { signal, capture: true })
   window.addEventListener('touchmove', ({ touches: [finger] }) => finger && move(placeInPlane(plane, finger)), { signal })
   // A second finger begins to zoom.
-  for (const type of ['mouseup', 'touchstart', 'touchend', 'touchcancel']) window.addEventListener(type, release, { signal, capture: true })
+  for (const type of ['touchstart', 'touchend', 'touchcancel']) window.addEventListener(type, release, { signal, capture: true })
 }
 
 /** In a slab that shows the brightest points, moves the planes to the bright point seen at the place. */
