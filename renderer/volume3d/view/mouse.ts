@@ -10,7 +10,7 @@ import { panned, rolled, rotated, zoomed } from '../scene/eye.ts'
 import { isPictureHeld } from '../scene/show-volume.ts'
 import { changeScene, cutPlaneOf, sceneNow, type PrimaryTool, type VolumeScene } from '../scene/volume-scene.ts'
 import { drawArrow, holdArrow, openWords, type Words } from './arrow-mouse.ts'
-import { drawLasso } from './lasso.ts'
+import { drawLasso, lasso } from './lasso.ts'
 
 /** A drag from the press until the button is released. Places are in pixels of the view. */
 type Hold = { move(to: Point): void; end?(isCancelled: boolean): void }
@@ -175,6 +175,8 @@ export function followMouse(view: HTMLElement): () => void {
   }, { signal })
   view.addEventListener('wheel', (event) => {
     event.preventDefault()
+    // A loop is drawn over the picture, and would cut away something else than it was drawn around.
+    if (lasso.getState().length > 0) return
     changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, Math.exp(-event.deltaY * ZOOM_PER_WHEEL), grid, size) }))
   }, { passive: false, signal })
   return () => {
