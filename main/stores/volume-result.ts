@@ -132,7 +132,7 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
   const abcSlices = method === 'abc' ? parseSliceRange(value.abcSlices) : undefined
   const abcLines = method === 'abc' ? parseAll(value.abcLines, [1, 2], parseAbcLine) : undefined
   const threshold = method === 'auto' ? parseThreshold(value.threshold) : undefined
-  const rubbedOut = parseAll(value.rubbedOut, [1, MAX_STORED_OUTLINES], parseUid)
+  const rubbedOut = parseAll(value.rubbedOut, [0, MAX_STORED_OUTLINES], parseUid)
   const patient = parseText(value.patient, MAX_ID_CHARS)
   return {
     id, name, color, method, createdAt, volumeCm3, seriesInstanceUID, seriesDescription, spacingMm, spacingGrade,

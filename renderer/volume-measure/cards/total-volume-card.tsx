@@ -26,7 +26,7 @@ export function TotalVolumeCard({ result, method }: TotalVolumeCardProps) {
   /** Nobody can see the dashed outlines on these. */
   const unseen = filledInSlices(lesion, stack).filter((slice) => unshowable.has(stack.images[slice]!.uid))
   // Outlines that have grown are not made by hand, whoever has corrected them.
-  const hasGrown = method === 'auto' || drawing.grownBy !== undefined
+  const hasGrown = method === 'auto' || drawing.grownOn !== undefined
   const diameters = useDiameters(drawing, stack)
   const lengths = diameters && { major: rough(diameters.majorMm), minor: rough(diameters.minorMm), height: rough(diameters.heightMm) }
   return (

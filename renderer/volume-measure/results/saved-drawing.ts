@@ -18,11 +18,9 @@ type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'rubbedOut' | 'abcLine
  */
 const stored = new WeakMap<Region, readonly StoredPiece[]>()
 
-/** The images from which a lesion that has grown was rubbed out. Without any, the file has no such list. */
-export function savedGaps({ regions, grownOn = new Set() }: LesionDrawing): Pick<SavedDrawing, 'rubbedOut'> {
-  const rubbedOut = [...grownOn].filter((uid) => !regions.has(uid))
-  return rubbedOut.length > 0 ? { rubbedOut } : {}
-}
+/** The images from which a lesion that has grown was rubbed out. An empty list says that there are none, which older files could not tell. */
+export const savedGaps = ({ regions, grownOn }: LesionDrawing): Pick<SavedDrawing, 'rubbedOut'> =>
+  grownOn ? { rubbedOut: [...grownOn].filter((uid) => !regions.has(uid)) } : {}
 
 /** The stored form of outlines, in the order of the images. */
 export async function savedOutlines(drawing: LesionDrawing, { indices, images }: Stack): Promise<Pick<SavedDrawing, 'outlines' | 'rubbedOut'>> {
