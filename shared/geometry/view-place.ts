@@ -6,15 +6,16 @@ export type Point = readonly [x: number, y: number]
 export type Size = { readonly width: number; readonly height: number }
 
 /** This is asked for very many places, and `Math.hypot` takes ten times as long. */
-export const distanceInView = ([x, y]: Point, [toX, toY]: Point): number => Math.sqrt((toX - x) ** 2 + (toY - y) ** 2)
+export const distanceInView = (place: Point, to: Point): number => Math.sqrt((to[0] - place[0]) ** 2 + (to[1] - place[1]) ** 2)
 
 /** How far a place lies from the line between two others, whose ends count as places of the line. */
 export function distanceToLine(place: Point, from: Point, to: Point): number {
-  const [wayX, wayY] = [to[0] - from[0], to[1] - from[1]]
+  const wayX = to[0] - from[0]
+  const wayY = to[1] - from[1]
   const square = wayX ** 2 + wayY ** 2
   const share = square === 0 ? 0 : ((place[0] - from[0]) * wayX + (place[1] - from[1]) * wayY) / square
   const within = Math.min(1, Math.max(0, share))
-  return distanceInView(place, [from[0] + within * wayX, from[1] + within * wayY])
+  return Math.sqrt((from[0] + within * wayX - place[0]) ** 2 + (from[1] + within * wayY - place[1]) ** 2)
 }
 
 /** How far a hand has gone round the centre from one place to the next, in radians and anticlockwise. */

@@ -1,7 +1,6 @@
 /** How the lines of a drawing on screen lie from a text. All places are in px of the cell. */
 import { centreOf, type Box } from '#shared/geometry/box.ts'
 import { pointOn, sharesWithin, type Line } from '#shared/geometry/clip-line.ts'
-import { crossingsAt } from '#shared/geometry/polygon.ts'
 import { distanceInView, distanceToLine, type Point } from '#shared/geometry/view-place.ts'
 
 /** What is drawn, in px of the cell. */
@@ -36,6 +35,12 @@ export function linesInSight(lines: readonly Line[], cell: Box, panels: readonly
 
 const nearestIn = ([x, y]: Point, box: Box): Point => [Math.max(box.x, Math.min(x, box.x + box.width)), Math.max(box.y, Math.min(y, box.y + box.height))]
 
+function distanceToBox(place: Point, box: Box): number {
+  const x = place[0]
+  const y = place[1]
+  return Math.sqrt(Math.max(box.x - x, 0, x - box.x - box.width) ** 2 + Math.max(box.y - y, 0, y - box.y - box.height) ** 2)
+}
+
 /** How far lines are from a box, and 0 where one goes through it. The caller need not know exactly what is more than `enough`. */
 export function distanceTo(lines: readonly Line[], box: Box, enough = Infinity): number {
   const left = box.x
@@ -51,7 +56,7 @@ export function distanceTo(lines: readonly Line[], box: Box, enough = Infinity):
     if (Math.min(from[1], to[1]) - bottom >= least || top - Math.max(from[1], to[1]) >= least) continue
     if (sharesWithin(line, box)) return 0
     least = Math.min(
-      least, distanceInView(from, nearestIn(from, box)), distanceInView(to, nearestIn(to, box)), distanceToLine([left, top], from, to),
+      least, distanceToBox(from, box), distanceToBox(to, box), distanceToLine([left, top], from, to),
       distanceToLine([right, top], from, to), distanceToLine([left, bottom], from, to), distanceToLine([right, bottom], from, to),
     )
   }
@@ -68,9 +73,18 @@ export function wayTo(lines: readonly Line[], text: Box): Line {
   return SHARES.map((share): Line => [nearestIn(pointOn(nearest, share), text), pointOn(nearest, share)]).reduce((best, way) => (costOf(way) < costOf(best) ? way : best))
 }
 
-const sideOf = ([x, y]: Point, [[x1, y1], [x2, y2]]: Line) => Math.sign((x2 - x1) * (y - y1) - (y2 - y1) * (x - x1))
+const sideOf = (place: Point, [from, to]: Line) => Math.sign((to[0] - from[0]) * (place[1] - from[1]) - (to[1] - from[1]) * (place[0] - from[0]))
 
 export const areCrossing = (one: Line, other: Line): boolean =>
   sideOf(one[0], other) !== sideOf(one[1], other) && sideOf(other[0], one) !== sideOf(other[1], one)
 
-export const surrounds = (region: readonly Point[], [x, y]: Point): boolean => crossingsAt(region, y).filter((crossing) => crossing < x).length % 2 === 1
+/** Counts the crossings to the left as `crossingsAt` does, without a list of them, since this is asked for very many places. */
+export function surrounds(region: readonly Point[], [x, y]: Point): boolean {
+  let isInside = false
+  let from = region.at(-1)!
+  for (const to of region) {
+    if (from[1] <= y !== to[1] <= y && from[0] + ((y - from[1]) / (to[1] - from[1])) * (to[0] - from[0]) < x) isInside = !isInside
+    from = to
+  }
+  return isInside
+}
