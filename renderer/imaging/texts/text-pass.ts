@@ -126,7 +126,8 @@ function arrangeOnScreen(scene: Scene, asked: readonly AskedText[], element: Ele
   const texts = asked.map((text) => sized(text, scene.rooms[0]!.width))
   const before = shown.get(element)
   const { cell, covers, panels, folding, drawings } = scene
-  const now = JSON.stringify([cell, covers, panels, folding, [...drawings], texts])
+  // Under the pointer, a drawing changes its colour, and no text has to move for that.
+  const now = JSON.stringify([cell, covers, panels, folding, [...drawings], texts.map(({ style, ...text }) => [text, style.fontPx])])
   const isHeld = isPressed || state.isInteractingWithTool
   const kept = ({ id }: SizedText) => (before && (isHeld || before.scene === now) ? keptText(before, id, drawings.get(id)) : undefined)
   const { placed } = arrangeTexts(scene, texts, kept)
