@@ -79,7 +79,7 @@ export default function DocumentPane({ file, seriesUID, isActive }: PaneProps) {
     </>
   )
   return (
-    <PaneFrame toolbar={toolbar} stageRef={setStage}>
+    <PaneFrame toolbar={toolbar} stageRef={setStage} isActive={isActive}>
       {error && <PaneMessage isError>{t(ERRORS[error])}</PaneMessage>}
       {!error && !pdf && <PaneMessage>{t('document.loading')}</PaneMessage>}
       {isReady && (

@@ -86,7 +86,7 @@ export default function EcgPane({ file, isActive }: PaneProps) {
     </>
   )
   return (
-    <PaneFrame toolbar={toolbar} notices={ecg && <Notices {...ecg} />} stageRef={setStage}>
+    <PaneFrame toolbar={toolbar} notices={ecg && <Notices {...ecg} />} stageRef={setStage} isActive={isActive}>
       {!opened && <PaneMessage>{t('ecg.loading')}</PaneMessage>}
       {opened && !opened.ok && <PaneMessage isError>{t(ERRORS[opened.error])}</PaneMessage>}
       {ecg && layout && stage && <EcgSheet ecg={ecg} layout={layout} stage={stage} view={{ width, height }} />}

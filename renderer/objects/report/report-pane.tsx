@@ -70,7 +70,7 @@ export default function ReportPane({ file, isActive }: PaneProps) {
     </>
   )
   return (
-    <PaneFrame ground="text" toolbar={toolbar} stageRef={setStage}>
+    <PaneFrame ground="text" toolbar={toolbar} stageRef={setStage} isActive={isActive}>
       {!opened && <PaneMessage ground="text">{t('report.loading')}</PaneMessage>}
       {opened && !opened.ok && <PaneMessage ground="text" isError>{t(ERRORS[opened.error])}</PaneMessage>}
       {report && (
