@@ -1,4 +1,4 @@
-import { TriangleAlert } from 'lucide-react'
+import { ChevronRight, TriangleAlert } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 import { useShallow } from 'zustand/react/shallow'
 import { Spinner, tooltip } from '../../ui/index.ts'
@@ -115,7 +115,10 @@ function RefusedNote() {
   const isOpen = isAllThereIs || scan.refusals?.some(({ reason }) => reason === 'tooLarge')
   return (
     <details className={styles.note} open={isOpen}>
-      <summary>{t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}</summary>
+      <summary>
+        <ChevronRight aria-hidden />
+        {t('studyBrowser.refusedFiles', { count: scan.refusedFiles })}
+      </summary>
       <div className={styles.files}>
         {refusedFolders(scan.refusals ?? [], scan.folderPath).map(({ folder, files }) => (
           <section key={folder}>
