@@ -52,6 +52,7 @@ export function ExportDialog({ seriesLabel, sliceCount, fps, layoutPreset, layou
       title={t('exportModal.title')}
       closeLabel={t('exportModal.close')}
       width="medium"
+      className={styles.dialog}
       onClose={onClose}
       actions={
         <Button variant="primary" onClick={() => onExport(settings)}>
