@@ -20,7 +20,7 @@ type Series = {
   readonly window: readonly [centre: number, width: number]
 }
 
-const HEAD_CT: Series = {
+export const HEAD_CT: Series = {
   body: HEAD, scanner: 'CT', name: 'Head', mm: 0.9, sliceMm: 1.5, from: [-115, -122, -128], size: [256, 256, 142], window: [40, 90],
 }
 const HEAD_MR: Series = {

@@ -94,7 +94,7 @@ const ventricles = joined(
 )
 const roughly = (shape: Shape, size: number): Shape => (x, y, z) => shape(x, y, z) + hills(x / 7, y / 7, z / 7) * size
 /** The bleeding that the pictures measure lies on the patient's left. */
-const bleeding = roughly(ellipsoid([36, 12, 26], [13, 17, 12]), 2.5)
+export const bleeding = roughly(ellipsoid([36, 12, 26], [13, 17, 12]), 2.5)
 const swelling = roughly(ellipsoid([36, 13, 26], [20, 25, 18]), 4)
 
 export const HEAD: Body = (scanner) => {

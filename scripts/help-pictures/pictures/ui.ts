@@ -76,8 +76,11 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await openSection(page, 'Measure')
       await choose(page, /^Bidirectional/)
       await drag(page, imageOf(page), [[0.64, 0.512], [0.64, 0.663]])
+      // The width is only a proposal. Its ends belong to the edge, where the bleeding is widest.
+      await drag(page, imageOf(page), [[0.596, 0.5875], [0.585, 0.566]])
+      await drag(page, imageOf(page), [[0.684, 0.566], [0.6915, 0.566]])
       await choose(page, /^Length/)
-      await drag(page, imageOf(page), [[0.276, 0.744], [0.727, 0.744]])
+      await drag(page, imageOf(page), [[0.288, 0.744], [0.7085, 0.744]])
       await openSection(page, 'Shapes')
       await choose(page, /^Ellipse/)
       await drag(page, imageOf(page), [[0.36, 0.585], [0.4, 0.65]])

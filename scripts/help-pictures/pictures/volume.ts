@@ -1,11 +1,12 @@
 import type { Locator, Page } from 'playwright-core'
+import { HEAD_CT } from '../exams.ts'
+import { bleeding } from '../phantom.ts'
 import { around, type Area, type Picture } from '../picture.ts'
 import { cellOf, showSlice } from './ui.ts'
 
-/** The bleeding in the head: its slices, then its middle and its radii in pixels of the image. */
-const [FIRST, MIDDLE, LAST] = [97, 103, 110]
+/** The bleeding in the head: the slice in which it is largest, and its middle there in pixels of the image. */
+const MIDDLE = 103
 const [COLUMN, ROW] = [168, 149]
-const [WIDE, HIGH] = [14, 18]
 
 type Pixel = readonly [column: number, row: number]
 
@@ -46,12 +47,19 @@ async function draw(page: Page, ...pixels: readonly Pixel[]): Promise<void> {
   await page.waitForTimeout(450)
 }
 
-/** The outline of the bleeding in this slice. */
+const isInBleeding = ([column, row]: Pixel, slice: number) => {
+  const { from: [x, y, z], mm, sliceMm } = HEAD_CT
+  return bleeding(x + mm * column, y + mm * row, z + sliceMm * (slice - 1)) < 0
+}
+
+/** The edge of the bleeding in this slice, so that the pictures show the volume that a careful hand would find. */
 function outline(slice: number): readonly Pixel[] {
-  const share = Math.sqrt(Math.max(0.1, 1 - ((slice - MIDDLE) / 8.5) ** 2))
   return Array.from({ length: 33 }, (_, step) => {
     const angle = (step * Math.PI) / 16
-    return [COLUMN + WIDE * share * Math.cos(angle), ROW + HIGH * share * Math.sin(angle)] as const
+    const away = (far: number) => [COLUMN + far * Math.cos(angle), ROW + far * Math.sin(angle)] as const
+    let far = 25
+    while (!isInBleeding(away(far), slice)) far -= 0.1
+    return away(far)
   })
 }
 
@@ -65,7 +73,7 @@ async function outlineSlices(page: Page, ...slices: readonly number[]): Promise<
 }
 
 async function saveLesion(page: Page): Promise<void> {
-  await outlineSlices(page, FIRST, 100, MIDDLE, 106, LAST)
+  await outlineSlices(page, 97, 100, MIDDLE, 106, 109, 111)
   await button(page, /^Accept all filled-in slices/).click()
   await button(page, 'Save result').click()
   await page.getByRole('button', { name: 'Saved 1' }).waitFor()
@@ -128,11 +136,12 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await start(page, 'abc')
       await button(page, 'Draw A diameter').click()
       await panelOf(page).getByText('Draw on the image').waitFor()
-      await draw(page, [COLUMN, ROW - HIGH], [COLUMN, ROW + HIGH])
-      await draw(page, [COLUMN - WIDE, ROW], [COLUMN + WIDE, ROW])
-      await showSlice(page, FIRST)
+      await draw(page, [168, 130], [168, 169])
+      await draw(page, [152.5, 146], [184, 146])
+      // These two slices still show a trace of the bleeding.
+      await showSlice(page, 96)
       await button(page, /^First slice/).click()
-      await showSlice(page, LAST)
+      await showSlice(page, 112)
       await button(page, /^Last slice/).click()
       await page.mouse.move(5, 1095)
       const area = await around(await panelOf(page).locator('section', { has: page.getByRole('heading', { name: /^[ABC] · / }) }).all(), 8)
