@@ -6,6 +6,8 @@ type Manner = {
   readonly holdsLines?: true
   /** Its points are the ends of two lines. Those of all others follow each other. */
   readonly inPairs?: true
+  /** It also draws a line between the middles of these two. */
+  readonly joinsMiddles?: true
   /** Where its figures or words stand if they can. Those of all others stand beside the whole drawing. */
   readonly textAt?: 'vertex' | 'tail'
 }
@@ -17,7 +19,7 @@ const MANNERS = {
   Probe: { drawsByClicks: true },
   WindowLevelRegion: {},
   Angle: { drawsByClicks: true, textAt: 'vertex' },
-  CobbAngle: { drawsByClicks: true, inPairs: true, textAt: 'vertex' },
+  CobbAngle: { drawsByClicks: true, inPairs: true, joinsMiddles: true, textAt: 'vertex' },
   ArrowAnnotate: { holdsLines: true, textAt: 'tail' },
   RectangleROI: {},
   EllipticalROI: {},

@@ -30,10 +30,10 @@ function drawnBy({ metadata, data }: Annotation, toScreen: (point: Vector3) => P
     const [x, y] = places[0]!
     return lineAround(([[-1, -1], [1, -1], [1, 1], [-1, 1]] as const).map(([right, down]) => [x + right * CIRCLE_PX, y + down * CIRCLE_PX]))
   }
-  const { inPairs, textAt } = mannerOf(tool)
+  const { inPairs, joinsMiddles } = mannerOf(tool)
   if (!inPairs) return lineThrough(places)
   const [a, b, c, d] = points
-  const pairs = [places.slice(0, 2), places.slice(2), textAt === 'vertex' && a && b && c && d ? [midpoint(a, b), midpoint(c, d)].map(toScreen) : []]
+  const pairs = [places.slice(0, 2), places.slice(2), joinsMiddles && a && b && c && d ? [midpoint(a, b), midpoint(c, d)].map(toScreen) : []]
   return { lines: pairs.flatMap((pair) => lineThrough(pair).lines), regions: [] }
 }
 
