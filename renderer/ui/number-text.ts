@@ -41,7 +41,7 @@ export function formatNumber(value: number, form: NumberForm = {}, language = i1
 i18n.services.formatter?.add('number', (value: number, language = i18n.language) => formatNumber(value, { isCount: true }, language))
 
 /** What is smaller than this is left over from computing with fractions, and means zero. */
-const LEAST_MEASURED = 1e-9
+export const LEAST_MEASURED = 1e-9
 
 /** One decimal, and three digits where the value is smaller than `whole`, since one would leave little or nothing of it. */
 function withDigits(value: number, whole: number, language: string): string {

@@ -1,4 +1,4 @@
-import { formatNumber, formatValue, i18n } from '../../ui/index.ts'
+import { formatNumber, formatValue, i18n, LEAST_MEASURED } from '../../ui/index.ts'
 
 /** The value of a pixel. Hounsfield units are whole, and a mean of them has one decimal. */
 export const pixelValue = (value: number, unit: string, { isMean = false, language = i18n.language } = {}): string =>
@@ -10,9 +10,6 @@ export function decimalsFor(value: number): number {
   return Number.isFinite(size) && size >= 1e-6 ? Math.min(6, Math.max(0, 2 - Math.floor(Math.log10(size)))) : 0
 }
 
-/** What is smaller comes from the computation, not from the image. */
-const NOISE = 1e-9
-
 /** Lengths and angles are written with a point in every language, as on other workstations. */
 export const measuredNumber = (value: number): string =>
-  Math.abs(value) >= 0.0001 ? value.toFixed(decimalsFor(value)) : String(Math.abs(value) < NOISE ? 0 : value)
+  Math.abs(value) >= 0.0001 ? value.toFixed(decimalsFor(value)) : String(Math.abs(value) < LEAST_MEASURED ? 0 : value)
