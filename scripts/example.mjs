@@ -1,20 +1,13 @@
 /** `npm run example` opens a computed head, for whoever has no images at hand. The pictures of the help show the same one. */
-import { existsSync, renameSync, rmSync } from 'node:fs'
 import path from 'node:path'
-import { oneAtATime, out, prepareProgram, root } from './prepare.mjs'
+import { out, prepareProgram, root } from './prepare.mjs'
 
-await prepareProgram()
-const folder = path.join(out, 'example')
-async function compute() {
-  if (existsSync(folder)) return
-  console.log('Computing a head …')
+async function computeHead(folder) {
   const { runnerImport } = await import('vite')
   const { writeExam } = (await runnerImport('/scripts/help-pictures/exams.ts', { root, configFile: false, logLevel: 'error' })).module
-  const unfinished = `${folder}.part`
-  rmSync(unfinished, { recursive: true, force: true })
-  await writeExam(unfinished, 'heads')
-  renameSync(unfinished, folder)
+  await writeExam(path.join(folder, 'heads'), 'heads')
 }
-if (!existsSync(folder)) await oneAtATime(compute)
-process.argv.push(folder)
+
+await prepareProgram({ example: computeHead })
+process.argv.push(path.join(out, 'example', 'heads'))
 await import('./start.mjs')

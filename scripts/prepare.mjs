@@ -51,7 +51,7 @@ async function takeLock() {
 }
 
 /** When several starts come at once, one prepares the program. The others wait for it and find everything ready. */
-export async function oneAtATime(work) {
+async function oneAtATime(work) {
   mkdirSync(out, { recursive: true })
   let release = await takeLock()
   for (; !release; release = await takeLock()) await delay(100)
@@ -105,12 +105,15 @@ function fingerprint(sources) {
   return hash.digest('hex')
 }
 
+/** What each build of the program depends on. */
+const BUILD = ['package.json', 'package-lock.json', 'scripts/prepare.mjs']
 const SOURCES = {
-  host: ['main', 'bridge', 'shared', 'workers/header-parse', 'resources'],
-  pages: ['renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'library-corrections', 'vite.config.ts'],
+  host: [...BUILD, 'main', 'bridge', 'shared', 'workers/header-parse', 'resources'],
+  pages: [...BUILD, 'renderer', 'bridge', 'shared', 'workers', 'resources', 'public', 'index.html', 'library-corrections', 'vite.config.ts'],
+  example: ['scripts/help-pictures/exams.ts', 'scripts/help-pictures/phantom.ts', 'scripts/help-pictures/shapes.ts', 'tests/dicom'],
 }
 const stampOf = (name) => path.join(out, name, '.sources')
-const sourcesNow = (name) => fingerprint(['package.json', 'package-lock.json', 'scripts/prepare.mjs', ...SOURCES[name]])
+const sourcesNow = (name) => fingerprint(SOURCES[name])
 const isBuilt = (name) => existsSync(stampOf(name))
 const isUpToDate = (name) => isBuilt(name) && readFileSync(stampOf(name), 'utf8') === sourcesNow(name)
 
@@ -174,8 +177,10 @@ function canBuild() {
   }
 }
 
-export async function prepareProgram() {
-  const names = Object.keys(SOURCES)
+/** `more` are functions that build what else is needed, by their names in `SOURCES`. */
+export async function prepareProgram(more = {}) {
+  const builds = { host: buildHost, pages: buildPages, ...more }
+  const names = Object.keys(builds)
   // What is ready does not wait for another build, such as that of a release.
   if (isInstalled() && names.every(isUpToDate)) return
   if (!canBuild()) {
@@ -187,8 +192,7 @@ export async function prepareProgram() {
   }
   await oneAtATime(async () => {
     await installMissing()
-    await buildIfStale('host', buildHost)
-    await buildIfStale('pages', buildPages)
+    for (const name of names) await buildIfStale(name, builds[name])
   })
 }
 
