@@ -3,7 +3,7 @@ import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
@@ -90,14 +90,14 @@ test('keeps a setting even if everything stops a second later and the browser lo
   await next.ended()
 })
 
-/** The files of the program's data that hold the text, apart from the browser's own. */
-async function filesWith(text: string): Promise<string[]> {
+/** The files of the program's data that hold the text, apart from the browser's own. Looks again if one was just being replaced. */
+const filesWith = (text: string) => vi.waitFor(async () => {
   const entries = await readdir(userData, { recursive: true, withFileTypes: true })
   const files = entries.filter((entry) => entry.isFile()).map(({ parentPath, name }) => path.join(parentPath, name))
   const own = files.filter((file) => !file.startsWith(path.join(userData, 'browser')))
   const contents = await Promise.all(own.map((file) => readFile(file, 'latin1')))
   return own.filter((_, index) => contents[index]!.includes(text))
-}
+})
 
 test('clears everything that it keeps of patients, and nothing of the user’s own', async () => {
   const exported = path.join(folder, 'exported.png')
@@ -108,7 +108,8 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   const { page } = program
   const stored = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
   expect(await stored()).not.toEqual([])
-  const kept = await Promise.all((await readdir(userData)).map(async (name) => ({ name, isOpenToOthers: ((await stat(path.join(userData, name))).mode & 0o077) > 0 })))
+  const kept = await vi.waitFor(async () =>
+    Promise.all((await readdir(userData)).map(async (name) => ({ name, isOpenToOthers: ((await stat(path.join(userData, name))).mode & 0o077) > 0 }))))
   expect(kept.filter(({ isOpenToOthers }) => isOpenToOthers && process.platform !== 'win32').map(({ name }) => name)).toEqual(['notes.txt'])
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))
