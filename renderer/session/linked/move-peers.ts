@@ -100,29 +100,42 @@ export function placeAmongPeers(cell: Cell): Place | undefined {
   return beside && { beside }
 }
 
-/**
- * The level at which a cell counts that shows this plane. If it was led past the end of its series, and would still be there beside the cell
- * that was scrolled last, it has only stayed behind. Otherwise the user has matched what he sees.
- */
-function levelOf(cell: Cell, seen: PlacedPlane, last: PlacedPlane | undefined): PlacedPlane {
+/** The place past the end of its series to which the cell was led, if it was. */
+function placePastEnd(cell: Cell): PlacedPlane | undefined {
   const { ledTo } = movesOf(cell).arrival
-  const beside = ledTo && last && !cell.holds(ledTo) ? matchedBeside(last, seen) : undefined
-  if (!beside || cell.holds(beside)) return seen
+  return ledTo && !cell.holds(ledTo) ? ledTo : undefined
+}
+
+/** Nobody puts a level right by less. */
+const STILL_MM = 10
+
+/**
+ * The level at which a cell counts that shows this plane. If it was led past the end of its series, and would still be there beside the others,
+ * it has only stayed behind. Otherwise the user has matched what he sees.
+ */
+function levelOf(cell: Cell, seen: PlacedPlane, others: readonly PlacedPlane[]): PlacedPlane {
+  const ledTo = placePastEnd(cell)
+  if (!ledTo) return seen
   const wayTo = ({ ipp }: PlacedPlane) => dot(minus(ipp, seen.ipp), seen.normal)
-  return wayTo(beside) * wayTo(ledTo!) > 0 ? beside : seen
+  // The examination that has hardly moved since tells the level, or else the one that was moved first. The last one may have stood wrong until now.
+  const places = others.flatMap((other) => matchedBeside(other, seen) ?? [])
+  const beside = places.find((place) => Math.abs(wayTo(place) - wayTo(ledTo)) < STILL_MM) ?? places[0]
+  return beside && !cell.holds(beside) && wayTo(beside) * wayTo(ledTo) > 0 ? beside : seen
 }
 
 /** Call when the user links the cells. What he has brought to one level by then stays there, until he unlinks them and scrolls one alone. */
 export function noteLinked(): void {
   const cells = visibleCells().filter(showsImages)
-  const [lastScrolled] = cells.toSorted((a, b) => movesOf(b).arrival.scroll - movesOf(a).arrival.scroll)
-  const last = lastScrolled && standOf(lastScrolled).plane
+  const going = cells.filter((cell) => !placePastEnd(cell)).toSorted((a, b) => movesOf(a).arrival.scroll - movesOf(b).arrival.scroll)
+  // An examination stands where its series stands that was scrolled last.
+  const ofEachExam = going.filter((cell, at) => going.findLastIndex((other) => spaceOf(other) === spaceOf(cell)) === at)
+  const others = ofEachExam.flatMap((cell) => standOf(cell).plane ?? [])
   const stands = cells.flatMap((cell) => {
     const moves = movesOf(cell)
     const { plane: seen } = standOf(cell)
     // Only linked films know their moment.
     if (seen) moves.stand = { ...moves.stand, plane: seen }
-    const plane = seen && levelOf(cell, seen, last)
+    const plane = seen && levelOf(cell, seen, others)
     const { seriesInstanceUID, modality } = cell.listed.getState().series
     // What the user has matched with one phase is matched with all of them.
     return plane ? [{ plane, seriesUID: parentSeriesUid(seriesInstanceUID), modality, ...moves.arrival, holds: cell.holds }] : []
