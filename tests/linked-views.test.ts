@@ -54,6 +54,12 @@ async function choose(number: number, series: string): Promise<void> {
   await slice(number, 1)
 }
 
+/** The list draws its last series only once the one above it is shown. */
+async function chooseLast(number: number): Promise<void> {
+  await choose(number, '#11 From aside')
+  await choose(number, '#12 First')
+}
+
 /** What the button says. */
 const hint = () => button('Linked scroll').getAttribute('data-tooltip')
 
@@ -100,6 +106,8 @@ beforeAll(async () => {
   await writeDicomFiles(path.join(folder, 'Film'), film.map((image) => ({ ...image, SeriesNumber: 10, SeriesDescription: 'Film' })))
   const aside = { SeriesNumber: 11, SeriesDescription: 'From aside', ImageOrientationPatient: [0, 1, 0, 0, 0, -1] }
   await writeDicomFiles(path.join(folder, 'Aside'), film.map((image) => ({ ...image, ...aside })))
+  const first = { ...shape, PixelSpacing: [5, 5], SeriesNumber: 12, SeriesDescription: 'First', FrameOfReferenceUID: '9.9.7' }
+  await writeDicomFiles(path.join(folder, 'First'), makeSeries({ slices: 41, spacing: 5 }, first))
   program = await startProgram({ path: folder })
   page = program.page
   await page.getByText('Patients: 1').waitFor()
@@ -304,6 +312,32 @@ it('keeps that level after the other examination has come to its end', async () 
   await slice(4, 16)
 })
 
+it.each([
+  { how: 'one that stays', steps: 0 },
+  { how: 'one that goes elsewhere first', steps: 3 },
+])('keeps that level past the end of one examination while a third one is put right beside $how', async ({ steps }) => {
+  await choose(2, '#7 Later')
+  await chooseLast(4)
+  for (const [number, way] of [[1, 30], [2, 15], [4, 8]] as const) {
+    await scroll(number, way)
+    await slice(number, way + 1)
+  }
+  await button('Linked scroll').click()
+  await scroll(4, 8)
+  await slice(2, 21)
+  await slice(1, 71)
+  await button('Linked scroll').click()
+  await scroll(1, 5 * steps)
+  await slice(1, 71 + 5 * steps)
+  await scroll(4, steps + 2)
+  await slice(4, 19 + steps)
+  await button('Linked scroll').click()
+  await scroll(1, -40 - 5 * steps)
+  await slice(4, 11)
+  await slice(2, 16)
+  await choose(2, '#2 Thick')
+})
+
 it('keeps that level through a change of layout, after which only one of them was scrolled', async () => {
   await choose(4, '#7 Later')
   await scroll(1, 30)
@@ -342,6 +376,31 @@ it('keeps that level through it on rebuilt planes, too', async () => {
   await scroll(1, 1)
   await slice(1, 25)
   await slice(4, 23)
+  for (const number of [1, 4]) {
+    await cell(number).click({ position: { x: 5, y: 5 } })
+    await pressThere(cell(number).getByRole('radio', { name: /^Axial/ }))
+  }
+})
+
+it('takes what is put right on rebuilt planes', async () => {
+  await chooseLast(4)
+  for (const number of [1, 4]) {
+    await cell(number).click({ position: { x: 5, y: 5 } })
+    await pressThere(cell(number).getByRole('radio', { name: /^Sagittal/ }))
+    await slice(number, 17)
+    await scroll(number, 1)
+    await slice(number, 18)
+  }
+  await button('Linked scroll').click()
+  await scroll(1, 1)
+  await slice(4, 19)
+  await button('Linked scroll').click()
+  await scroll(1, -3)
+  await slice(1, 16)
+  await button('Linked scroll').click()
+  await scroll(1, -5)
+  await slice(1, 11)
+  await slice(4, 15)
   for (const number of [1, 4]) {
     await cell(number).click({ position: { x: 5, y: 5 } })
     await pressThere(cell(number).getByRole('radio', { name: /^Axial/ }))

@@ -32,7 +32,7 @@ export type CellPlaces = {
   noteDrawn(): void
   /** Leads the cell to a place. Settles once that is on screen, or with false if it cannot be shown or the user has gone elsewhere. */
   goTo(place: Place): Promise<boolean>
-  /** Whether the place lies within the acquired slice on screen. */
+  /** Whether the place lies within the slice on screen. */
   holds(place: Beside): boolean
   /** Where a point of the patient lies in the cell, after it is dropped onto the image. Undefined if it cannot be compared with the image. */
   placeOf(point: PatientPoint): readonly [x: number, y: number] | undefined
@@ -157,7 +157,12 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
       drawn = { image: imageOnScreen(state.getState()), slice: noteDrawnSlice(viewportId) }
     },
     goTo,
-    holds: (place) => holdsPlace(loader.state.getState().frames, readyView()?.imageId(), place),
+    holds(place) {
+      const view = readyView()
+      if (!view?.isRebuilt) return holdsPlace(loader.state.getState().frames, view?.imageId(), place)
+      const point = pointFor(view, { beside: place })
+      return point !== undefined && view.sliceThrough(point) === view.slice().shown
+    },
     placeOf(point) {
       const view = readyView()
       return view && mayShareSpace(point, view.space()) ? view.placeOf(point.position) : undefined
