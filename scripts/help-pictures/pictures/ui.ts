@@ -28,6 +28,8 @@ export async function showSlice(page: Page, number: number, cell = 1): Promise<v
 
 /** This slice shows the bleeding and the ventricles beside it. */
 const SLICE = 103
+/** The region of grey matter there, by whose values the help explains regions. */
+const REGION = [[0.36, 0.585], [0.4, 0.65]] as const
 
 /** A letter of the sides stands at the very edge of the tools. */
 const WITHOUT_EDGE_PX = -4
@@ -83,7 +85,7 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
       await drag(page, imageOf(page), [[0.288, 0.744], [0.7085, 0.744]])
       await openSection(page, 'Shapes')
       await choose(page, /^Ellipse/)
-      await drag(page, imageOf(page), [[0.36, 0.585], [0.4, 0.65]])
+      await drag(page, imageOf(page), REGION)
       await openSection(page, 'Note')
       await choose(page, /^Arrow/)
       await drag(page, imageOf(page), [[0.8, 0.25], [0.665, 0.535]])
@@ -97,10 +99,10 @@ export const UI_PICTURES: Readonly<Record<string, Picture>> = {
     exam: 'head',
     show: async (page) => {
       await showSlice(page, SLICE)
-      await page.getByRole('button', { name: 'Show details panel' }).click()
       await openSection(page, 'Shapes')
       await choose(page, /^Ellipse/)
-      await drag(page, imageOf(page), [[0.6, 0.585], [0.66, 0.67]])
+      await drag(page, imageOf(page), REGION)
+      await page.getByRole('button', { name: 'Show details panel' }).click()
       const title = page.getByText('Region histogram')
       await title.scrollIntoViewIfNeeded()
       await page.waitForTimeout(500)

@@ -124,7 +124,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
     isDense: true,
     show: async (page) => {
       await opener(page).click()
-      return around([panelOf(page).getByText('Slice thickness is good').locator('..')], 8)
+      return around([panelOf(page).getByText('Slice thickness is good').locator('..')], 2)
     },
   },
   'volume/vol-abc-steps.png': {
@@ -144,7 +144,7 @@ export const VOLUME_PICTURES: Readonly<Record<string, Picture>> = {
       await showSlice(page, 112)
       await button(page, /^Last slice/).click()
       await page.mouse.move(5, 1095)
-      const area = await around(await panelOf(page).locator('section', { has: page.getByRole('heading', { name: /^[ABC] · / }) }).all(), 8)
+      const area = await around(await panelOf(page).locator('section', { has: page.getByRole('heading', { name: /^[ABC] · / }) }).all(), 2)
       return async () => {
         await page.waitForFunction(areDrawingsWhole)
         return area()
