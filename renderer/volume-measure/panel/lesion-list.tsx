@@ -58,7 +58,7 @@ export function LesionList() {
         {lesions.map((lesion) => (
           <div key={lesion.id} className={styles.lesion} data-active={lesion.id === activeId || undefined} data-asked={lesion.id === asked || undefined}>
             <LesionRow
-              lesion={lesion} name={nameOf(lesion)} isActive={lesion.id === activeId} staysSaved={lesion.id === asked && lesion.saved !== undefined && !unsaved.includes(lesion)}
+              lesion={lesion} name={nameOf(lesion)} isActive={lesion.id === activeId} staysSaved={lesion.id === asked && lesion.saved !== null && !unsaved.includes(lesion)}
               volumeCm3={volumeOf(lesion, measured.stack)} onActivate={activate}
             />
             {lesions.length > 1 && asked !== lesion.id && <IconButton label={t('delete')} icon={<Trash2 />} onClick={() => setAsked(lesion.id)} />}
