@@ -45,7 +45,10 @@ export type VolumeResultRecord = {
   readonly signal: { readonly mean: number; readonly min: number; readonly max: number; readonly unit: 'HU' | 'signal' } | null
   readonly voxelCount: number
   readonly outlines: readonly StoredOutline[]
-  /** The images on which the lesion had grown and was rubbed out again. Nothing is filled in there. Absent where it has not grown. Older files also lack it where nothing was rubbed out. */
+  /**
+   * The images on which the lesion had grown and was rubbed out again. Nothing is filled in there. Absent where it has not grown. Older files also
+   * lack it where nothing was rubbed out.
+   */
   readonly rubbedOut?: readonly string[]
   readonly threshold?: {
     readonly seed: { readonly slice0: number; readonly x: number; readonly y: number } | null

@@ -1,5 +1,6 @@
 /** Leads the other cells when the user scrolls or picks a point in one of them. `linked-ruler.ts` knows what lies beside what. */
 import { createStore } from 'zustand/vanilla'
+import { firstOfEach } from '#shared/first-of-each.ts'
 import { dot, minus } from '#shared/geometry/vectors.ts'
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import { debugLog } from '../../ui/index.ts'
@@ -126,10 +127,9 @@ function levelOf(cell: Cell, seen: PlacedPlane, others: readonly PlacedPlane[]):
 /** Call when the user links the cells. What he has brought to one level by then stays there, until he unlinks them and scrolls one alone. */
 export function noteLinked(): void {
   const cells = visibleCells().filter(showsImages)
-  const going = cells.filter((cell) => !placePastEnd(cell)).toSorted((a, b) => movesOf(a).arrival.scroll - movesOf(b).arrival.scroll)
+  const lastFirst = cells.filter((cell) => !placePastEnd(cell)).toSorted((a, b) => movesOf(b).arrival.scroll - movesOf(a).arrival.scroll)
   // An examination stands where its series stands that was scrolled last.
-  const ofEachExam = going.filter((cell, at) => going.findLastIndex((other) => spaceOf(other) === spaceOf(cell)) === at)
-  const others = ofEachExam.flatMap((cell) => standOf(cell).plane ?? [])
+  const others = firstOfEach(lastFirst, spaceOf).toReversed().flatMap((cell) => standOf(cell).plane ?? [])
   const stands = cells.flatMap((cell) => {
     const moves = movesOf(cell)
     const { plane: seen } = standOf(cell)

@@ -1,4 +1,5 @@
 /** Finds out which levels of several examinations match, by where the user has left their series before he links the cells. */
+import { firstOfEach } from '#shared/first-of-each.ts'
 import { liesAlike } from '#shared/geometry/planes.ts'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { isUptake } from '#shared/images/modality.ts'
@@ -39,7 +40,7 @@ const ALIKE_MM = 20
 /** Of cells that went together, those come first that have stayed in their places. */
 const byScroll = (a: Arrival, b: Arrival) => b.scroll - a.scroll || Number(a.hasMoved ?? false) - Number(b.hasMoved ?? false)
 const examOf = ({ plane }: Stand) => plane.frameOfReference
-const ofEachExam = (stands: readonly Stand[]) => stands.filter((stand, at) => stands.findIndex((other) => examOf(other) === examOf(stand)) === at)
+const ofEachExam = (stands: readonly Stand[]) => firstOfEach(stands, examOf)
 const matchOf = (stands: readonly Stand[], direction: Vector3): Match =>
   new Map(stands.map((stand) => [examOf(stand), { height: heightOf(stand.plane, direction), by: stand.seriesUID }]))
 
