@@ -12,6 +12,7 @@ import { twelveBitJpegIsTooBright } from './decoders/twelve-bit-jpeg-is-too-brig
 import { twelveBitJpegRefusesColour } from './decoders/twelve-bit-jpeg-refuses-colour.ts'
 import { twelveBitJpegStrays } from './decoders/twelve-bit-jpeg-strays.ts'
 import { brightestPixelsAreAlike } from './drawing/brightest-pixels-are-alike.ts'
+import { closedViewLeavesItsSize } from './drawing/closed-view-leaves-its-size.ts'
 import { eachVolumeWaitsForItsOwnShaders } from './drawing/each-volume-waits-for-its-own-shaders.ts'
 import { handsTakeTurns } from './drawing/hands-take-turns.ts'
 import { oneFailureEndsAllDrawing } from './drawing/one-failure-ends-all-drawing.ts'
@@ -32,8 +33,8 @@ import { unusedWayOfDrawingIsLoaded } from './start/unused-way-of-drawing-is-loa
 const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
-  brightestPixelsAreAlike, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing, signedPixelsAreTooDark, thickSliceHasTheWrongMean,
-  thinLinesBreakUp,
+  brightestPixelsAreAlike, closedViewLeavesItsSize, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing,
+  signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
   tapOnImageClosesNothing,

@@ -60,6 +60,18 @@ it.each<[string, readonly Turn[], readonly (readonly number[])[]]>([
   expect(await upperCorners()).toEqual({ places, greys: [255, 153] })
 })
 
+it('stands as before once a larger view was closed', async () => {
+  await page.evaluate(() => {
+    const larger = document.createElement('div')
+    larger.style.cssText = 'width: 800px; height: 600px'
+    document.body.append(larger)
+    imaging.enableStackViewport(larger, 'larger')
+    imaging.disableStackViewportIfBound('larger', larger)
+    larger.remove()
+  })
+  expect(await upperCorners()).toEqual({ places: [[133, 15], [268, 15]], greys: [255, 153] })
+})
+
 it('keeps zoom and orientation over slices of another shape and cells of another size', async () => {
   const wish = { zoom: 1.5, centre: [2, -3], rotation: 90, mirrored: true, inverted: true, range: { lower: 10, upper: 90 } } as const
   const kept = await page.evaluate(async (wish) => {
