@@ -16,6 +16,7 @@ import { closedViewLeavesItsSize } from './drawing/closed-view-leaves-its-size.t
 import { eachVolumeWaitsForItsOwnShaders } from './drawing/each-volume-waits-for-its-own-shaders.ts'
 import { handsTakeTurns } from './drawing/hands-take-turns.ts'
 import { oneFailureEndsAllDrawing } from './drawing/one-failure-ends-all-drawing.ts'
+import { pictureHasAnEarlierSize } from './drawing/picture-has-an-earlier-size.ts'
 import { signedPixelsAreTooDark } from './drawing/signed-pixels-are-too-dark.ts'
 import { thickSliceHasTheWrongMean } from './drawing/thick-slice-has-the-wrong-mean.ts'
 import { thinLinesBreakUp } from './drawing/thin-lines-break-up.ts'
@@ -33,7 +34,7 @@ import { unusedWayOfDrawingIsLoaded } from './start/unused-way-of-drawing-is-loa
 const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
-  brightestPixelsAreAlike, closedViewLeavesItsSize, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing,
+  brightestPixelsAreAlike, closedViewLeavesItsSize, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing, pictureHasAnEarlierSize,
   signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,

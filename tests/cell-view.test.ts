@@ -137,3 +137,25 @@ it('has a scale that says how long it is, also where another zoom leaves it as l
     await expect.poll(() => page.locator('.svg-layer text').textContent()).toBe(label)
   }
 })
+
+it('is drawn in the size that it has now, while a clip plays beside it', async () => {
+  const widths = await page.evaluate(async () => {
+    const element = document.querySelector<HTMLElement>('body > div')!
+    const other = element.cloneNode() as HTMLDivElement
+    document.body.append(other)
+    imaging.enableStackViewport(other, 'other')
+    const drawn: number[] = []
+    for (const sizes of [[300], [400, 300]]) {
+      await imaging.cellView('cell')!.draw()
+      const picture = imaging.cellView('other')!.draw()
+      for (const size of sizes) {
+        element.style.width = `${size}px`
+        imaging.resizeRenderingEngine()
+      }
+      await picture
+      drawn.push(element.querySelector('canvas')!.width)
+    }
+    return drawn
+  })
+  expect(widths).toEqual([300, 300])
+})
