@@ -11,6 +11,7 @@ import { regionWithin, type Region } from '../measure/region-values.ts'
 import type { Slab } from '../measure/slab.ts'
 import { voxelGridOf } from '../measure/voxel-grid.ts'
 import { allAnnotations, drawnOn, redrawAnnotations, slabBehind, type Annotation } from './annotations.ts'
+import { isHandBusy } from './presses.ts'
 
 type Data = Annotation['data']
 
@@ -60,7 +61,8 @@ export function regionFigures(data: Data): RegionStatistics | undefined {
   if (!annotation) return undefined
   const [points, slab, before, start] = [pointsOf(data), slabBehind(annotation), measured.get(data), performance.now()]
   if (before && isStill(before, points, slab)) return before.figures
-  if (before && start < before.restUntil) {
+  // Once the hand has let go, a picture would keep figures that are not right yet.
+  if (before && isHandBusy() && start < before.restUntil) {
     redrawAfter(before.restUntil - start)
     return before.figures
   }

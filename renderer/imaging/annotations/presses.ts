@@ -23,6 +23,9 @@ let buttons = 0
 /** The press on an image that lasts, where the pointer is by now, and whether the toolkit takes it for half a double click. */
 let press: { readonly event: MouseEvent; readonly on: EventTarget | null; pointer: MouseEvent; isOverlooked?: boolean } | undefined
 
+/** Whether the hand is doing something, such as moving a drawing. */
+export const isHandBusy = (): boolean => buttons > 0 || state.isInteractingWithTool
+
 /** Makes the toolkit hand the held click to its tools now. */
 export function passClickOn(): void {
   if (!held) return
