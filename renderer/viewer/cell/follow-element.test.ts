@@ -13,7 +13,7 @@ vi.mock('../../imaging/index.ts', () => ({
 vi.mock('../../tools/index.ts', () => ({
   calibrations: { subscribe: nothing }, followDrawings: (listener: Pick<typeof followed, 'onDrawn'>) => (Object.assign(followed, listener), () => {}), putDrawingsIntoPictures: nothing, setViewportKind: () => {},
 }))
-const element = { parentElement: new EventTarget() } as HTMLDivElement
+const element = Object.assign(new EventTarget(), { parentElement: new EventTarget() }) as unknown as HTMLDivElement
 vi.mock('./follow-size.ts', () => ({ followSize: nothing }))
 
 it.each([true, false])('comes back where a clip was when its cell went, and else to the image to which the cell was led: %s', (playing) => {

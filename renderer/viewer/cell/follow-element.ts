@@ -48,6 +48,23 @@ function followHands(frame: HTMLElement, onHandled: () => void): () => void {
   return () => end.abort()
 }
 
+/**
+ * Whoever begins to draw stays at the image that he sees. One that he asked for before, and that is still being read, would come under his
+ * hand and cut the drawing short.
+ */
+function stayToDraw(element: HTMLElement, { viewportId, tools, noteUserMoved }: MountedCell): () => void {
+  const hear = ({ button }: PointerEvent) => {
+    const view = stackView(viewportId)
+    const { shown, aimed } = view?.slice() ?? {}
+    if (shown === aimed || button !== 0 || toolOf(tools.activeTool.getState()).section === 'view') return
+    void view!.showSlice(shown!)
+    // Linked cells have waited for the other image.
+    noteUserMoved()
+  }
+  element.addEventListener('pointerdown', hear, true)
+  return () => element.removeEventListener('pointerdown', hear, true)
+}
+
 /** Makes a cell react to its viewport, its series and the window while it is on screen. Answers the function that ends it. */
 export function followElement(element: HTMLDivElement, cell: MountedCell): () => void {
   const { slot, viewportId, grid, loader, look, tools, reformat, cine, notes, saved, isReady } = cell
@@ -83,6 +100,7 @@ export function followElement(element: HTMLDivElement, cell: MountedCell): () =>
       onCamera: viewChange.request,
     }),
     followHands(element.parentElement!, () => cell.noteActs(true)),
+    stayToDraw(element, cell),
     followPictures(viewportId, cell.noteDrawn),
     noteCover(viewportId, reformat.isUnfinished),
     followSize(element),
