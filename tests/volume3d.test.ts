@@ -223,8 +223,7 @@ it('keeps an arrow on what it points at, lets it be undone, and survives the los
   const box = (await view.locator('#volume3d-view').boundingBox())!
   const mm = box.height / SIDE
   await drag([16 * mm + 60, -60], [16 * mm, 0])
-  // The field takes the keys with the next frame, which nobody can outrun but a test.
-  await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').and(view.locator(':focus')).waitFor()
+  await view.getByRole('dialog', { name: 'Enter annotation text' }).getByRole('textbox').waitFor()
   // A press beside the question draws nothing and leaves the arrow.
   await view.mouse.click(box.x + 20, box.y + box.height - 20)
   await view.keyboard.type('Dense')

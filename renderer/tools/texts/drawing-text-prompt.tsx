@@ -46,11 +46,12 @@ function Prompt({ request }: { readonly request: TextRequest }) {
   const leave = useEffectEvent(() => request.leave())
   useLayoutEffect(() => {
     const input = field.current
-    // The mouse press that ended the drawing is still being handled and moves the focus to the image. The field takes it after that.
-    const frame = requestAnimationFrame(() => input?.select())
+    // The mouse press that ended the drawing is still being handled and moves the focus to the image. The field takes it right after that, and
+    // not with the next frame: letters that were typed before a slow one would choose tools.
+    const timer = setTimeout(() => input?.select())
     const removeEscape = pushEscape(cancel)
     return () => {
-      cancelAnimationFrame(frame)
+      clearTimeout(timer)
       removeEscape()
       // In development React runs each effect twice, while the field stays in the page. Only a field that has gone was left.
       queueMicrotask(() => input?.isConnected || leave())
