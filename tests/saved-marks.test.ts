@@ -10,7 +10,7 @@ import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
 import { tapKey } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIDE = 32
 const UNSAFE = Array.from({ length: 30 }, () => 'Unsafe, since the table moved.').join(' ')
@@ -211,7 +211,7 @@ it('writes no figure on saved words, and says that a copy lacks them', async () 
   await page.getByRole('button', { name: 'OK' }).click()
 })
 
-it('lays what the file draws over its image on its pixels, however that is turned', async () => {
+it('lays what the file draws over its image on its pixels, however that is turned, also after the graphics were lost', async () => {
   /** Columns and rows at which something is drawn, on the image as it stands on the screen. */
   const points = () =>
     cell().locator('.dicom-file-overlay-canvas').evaluate((canvas: HTMLCanvasElement, side) => {
@@ -228,6 +228,9 @@ it('lays what the file draws over its image on its pixels, however that is turne
   await arePoints('19,9 26,9 19,10')
   await cell().getByRole('button', { name: 'Image', exact: true }).click()
   await page.getByRole('button', { name: /Rotate 90/ }).click()
+  await arePoints('21,19 22,19 22,26')
+  await crashGraphics(program)
+  await eventually('the recovery', () => countRecoveries(program) === 1)
   await arePoints('21,19 22,19 22,26')
   await page.getByLabel('Scanner graphic layer (DICOM 60xx)').uncheck()
   expect(await cell().locator('.dicom-file-overlay-canvas').count()).toBe(0)

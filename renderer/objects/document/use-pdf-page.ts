@@ -22,8 +22,10 @@ export function usePdfPage({ pdf, pageNumber, zoom, stage, holder }: PageOnStage
     if (!pdf || !stage || !holder) return undefined
     const left = new AbortController()
     const scaleFor = (pageWidth: number) => zoom ?? (width / pageWidth || 1)
-    drawPage(pdf, pageNumber, scaleFor, left.signal).then(
+    const draw = () => void drawPage(pdf, pageNumber, scaleFor, left.signal).then(
       ({ canvas, scale }) => {
+        // After the graphics process has crashed, the browser gives back an empty canvas.
+        canvas.oncontextrestored = draw
         putOnStage(canvas, pageNumber, stage, holder)
         setDrawn({ scale, hasFailed: false })
         if (pageNumber !== 1) return
@@ -36,6 +38,7 @@ export function usePdfPage({ pdf, pageNumber, zoom, stage, holder }: PageOnStage
         setDrawn(({ scale }) => ({ scale, hasFailed: true }))
       },
     )
+    draw()
     return () => left.abort()
   }, [pdf, pageNumber, zoom, width, stage, holder])
   return drawn

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { EcgWaveform } from '#shared/dicom/object-records.ts'
-import { isolated } from '../../ui/index.ts'
+import { isolated, keepDrawn } from '../../ui/index.ts'
 import { keepMiddle } from '../pane/keep-middle.ts'
 import { sizeCanvas } from '../pane/output-scale.ts'
 import { drawPaper } from './draw-paper.ts'
@@ -48,9 +48,11 @@ export function EcgSheet({ ecg, layout, stage, view }: EcgSheetProps) {
   useLayoutEffect(() => {
     const context = canvas?.getContext('2d')
     if (!canvas || !context) return
-    const scale = sizeCanvas(canvas, partWidth, partHeight)
-    context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale)
-    drawPaper(context, layout, ecg.groups, { x, y, width: partWidth, height: partHeight })
+    keepDrawn(canvas, () => {
+      const scale = sizeCanvas(canvas, partWidth, partHeight)
+      context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale)
+      drawPaper(context, layout, ecg.groups, { x, y, width: partWidth, height: partHeight })
+    })
   }, [canvas, layout, ecg, x, y, partWidth, partHeight])
 
   return (

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
-import { endAll } from '../../ui/index.ts'
+import { endAll, keepDrawn } from '../../ui/index.ts'
 import { isCovered } from '../state/covered-views.ts'
 import styles from './layers.module.css'
 import { drawOverlays, overlayPictures, matrixOfImage } from './overlay-picture.ts'
@@ -10,7 +10,6 @@ export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string
   const surface = useRef<HTMLCanvasElement>(null)
   useLayoutEffect(() => {
     const draw = createPainter(viewportId, surface.current!)
-    draw()
     return endAll([
       followPictures(viewportId, draw),
       addPictureLayer(viewportId, {
@@ -27,12 +26,12 @@ export function OverlayPlanesLayer({ viewportId }: { readonly viewportId: string
   return <canvas ref={surface} aria-hidden className={`dicom-file-overlay-canvas ${styles.layer}`} hidden />
 }
 
-/** The canvas is painted again only if the image is another one or has moved in the cell. */
+/** Paints the canvas. It is painted again only if the image is another one or has moved in the cell. */
 function createPainter(viewportId: string, canvas: HTMLCanvasElement): () => void {
   let pictures = overlayPictures(undefined)
   let shown = pictures
   let shownAt = ''
-  return () => {
+  const paint = () => {
     const view = isCovered(viewportId) ? undefined : cellView(viewportId)
     pictures = overlayPictures(view, pictures)
     const matrix = pictures.planes.length > 0 ? matrixOfImage(view) : undefined
@@ -49,4 +48,10 @@ function createPainter(viewportId: string, canvas: HTMLCanvasElement): () => voi
     context.scale(devicePixelRatio, devicePixelRatio)
     drawOverlays(context, pictures, matrix)
   }
+  keepDrawn(canvas, () => {
+    // The pictures of the planes are then empty, too.
+    pictures = overlayPictures(undefined)
+    paint()
+  })
+  return paint
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { addPictureLayer, cellView, followPictures } from '../../imaging/index.ts'
-import { colourParts, endAll } from '../../ui/index.ts'
+import { colourParts, endAll, keepDrawn } from '../../ui/index.ts'
 import styles from './cut-layer.module.css'
 import { BORDER, cutThrough, INSIDE, type CutArea, type CutPlane } from './cut-through.ts'
 import { placeInPatient, placeInStack, type StackAxes } from './stack-axes.ts'
@@ -25,7 +25,7 @@ export function CutLayer({ viewportId, placed, color }: CutLayerProps) {
   useLayoutEffect(() => {
     const canvas = layer.current!
     const draw = () => drawCut(canvas, viewportId, placed, color)
-    draw()
+    keepDrawn(canvas, draw)
     return endAll([
       followPictures(viewportId, draw),
       addPictureLayer(viewportId, {

@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import styles from './series-thumbnail.module.css'
 import { useScanSession } from '../../session/index.ts'
+import { keepDrawn } from '../../ui/index.ts'
 import { useThumbnail, type ThumbnailTarget } from './series-thumbnails.ts'
 
 type SeriesThumbnailProps = {
@@ -24,7 +25,6 @@ export function SeriesThumbnail({ target, icon: Icon }: SeriesThumbnailProps) {
 
 function Picture({ picture }: { readonly picture: ImageData }) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  // The context must not use the graphics card: what the card holds goes black when the graphics process crashes.
-  useLayoutEffect(() => canvas.current?.getContext('2d', { willReadFrequently: true })?.putImageData(picture, 0, 0), [picture])
+  useLayoutEffect(() => keepDrawn(canvas.current!, (element) => element.getContext('2d')?.putImageData(picture, 0, 0)), [picture])
   return <canvas ref={canvas} width={picture.width} height={picture.height} />
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { cellView, followPictures, imageValues, type ImageValues } from '../../../imaging/index.ts'
+import { keepDrawn } from '../../../ui/index.ts'
 import { matrixOfImage } from '../../../viewer/index.ts'
 import styles from './on-image.module.css'
 
@@ -44,7 +45,7 @@ function createPainter() {
     }
     const pixels = new Uint32Array(picture.data.buffer)
     for (let at = 0; at < pixels.length; at++) pixels[at] = values[at]! >= low && values[at]! <= high ? INSIDE! : 0
-    canvas.getContext('2d')!.putImageData(picture, 0, 0)
+    keepDrawn(canvas, () => canvas.getContext('2d')!.putImageData(picture!, 0, 0))
   }
   return {
     follow(viewportId: string, canvas: HTMLCanvasElement) {
