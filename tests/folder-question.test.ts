@@ -97,6 +97,15 @@ it('takes no text that the page has written', async () => {
   expect(await answered()).toEqual({ canceled: true })
 })
 
+it('is answered by Escape before anything behind it closes', async () => {
+  await page.getByRole('button', { name: 'About' }).click()
+  await ask()
+  await eventually('the question', () => find('textbox', 'Path'))
+  await page.keyboard.press('Escape')
+  expect(await answered()).toEqual({ canceled: true })
+  await page.getByRole('dialog').press('Escape')
+})
+
 it('lets the user go through his folders, or write the path', async () => {
   await ask()
   await click('button', 'studies')

@@ -6,8 +6,8 @@ let listening = false
 
 function closeLast(event: KeyboardEvent): void {
   const close = openThings.at(-1)
-  // While an input method composes text, Escape belongs to it.
-  if (event.key !== 'Escape' || event.isComposing || !close) return
+  // While an input method composes text, Escape belongs to it, and so it does to a question of the host, which stands beside the body.
+  if (event.key !== 'Escape' || event.isComposing || !close || !document.body.contains(event.target as Node)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   if (!event.repeat) close()
