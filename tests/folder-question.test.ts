@@ -128,3 +128,15 @@ it('lets the user go through his folders, or write the path', async () => {
   await page.keyboard.press('Enter')
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies') })
 })
+
+it('goes when the export that has asked is cancelled', async () => {
+  const id = crypto.randomUUID()
+  await page.evaluate((id) => {
+    document.title = '…'
+    void vexa.saveExportFile(new Uint8Array(1), 'image.png', [], id).then((reply) => (document.title = JSON.stringify(reply)))
+  }, id)
+  await eventually('the question', () => find('button', 'Save'))
+  await page.evaluate((id) => vexa.cancelExportSession(id), id)
+  expect(await answered()).toEqual({ ok: false, canceled: true })
+  await eventually('its end', async () => !(await find('button', 'Save')))
+})

@@ -85,7 +85,7 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
   })
 
   const show = (owner: DesktopWindow | undefined, request: DialogRequest, ending?: AbortController) =>
-    showDialog(windows.alive(owner)?.page, request, ending)
+    showDialog(owner, windows.alive(owner)?.page, request, ending)
   const pick = async (owner: DesktopWindow | undefined, request: DialogRequest, ending?: AbortController) =>
     (await show(owner, request, ending)) as string | undefined
 

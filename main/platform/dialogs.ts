@@ -1,6 +1,7 @@
 /** Shows a dialog of the system, or one inside a page where the system has none. */
 import { readFile, writeFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
+import { untilAborted } from '#shared/until-aborted.ts'
 import { testSetting } from './browser/test-setting.ts'
 import { showPageDialog, type PromptingPage } from './pages/page-dialogs.ts'
 import { cancelled, NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system/system-dialogs.ts'
@@ -21,23 +22,32 @@ async function awaitTestAnswer(file: string, request: DialogRequest, signal: Abo
   return cancelled(request)
 }
 
-/** What ends the dialog that each window has open. */
-const open = new Map<PromptingPage | undefined, AbortController>()
+/** What ends the dialog that each window has open, and the one that belongs to none. */
+const open = new Map<object | undefined, AbortController>()
 
 /**
  * A window has one dialog at a time: the new one cancels the one before, which may lie hidden behind the window, where the user
- * would not find it. The caller can cancel a dialog by its `ending`.
+ * would not find it. The caller can cancel a dialog by its `ending`. `page` shows the dialog where the system cannot.
  */
-export async function showDialog(page: PromptingPage | undefined, request: DialogRequest, ending = new AbortController()): Promise<DialogAnswer> {
-  open.get(page)?.abort()
-  open.set(page, ending)
+export async function showDialog(
+  owner: object | undefined,
+  page: PromptingPage | undefined,
+  request: DialogRequest,
+  ending = new AbortController(),
+): Promise<DialogAnswer> {
+  open.get(owner)?.abort()
+  open.set(owner, ending)
   try {
     if (testAnswers) return await awaitTestAnswer(testAnswers, request, ending.signal)
     return await showSystemDialog(request, ending.signal)
   } catch (error) {
     if (!(error instanceof NoDialogTool) || !page) throw error
-    return await showPageDialog(page, request)
+    return await untilAborted(ending.signal, showPageDialog(page, request)).catch((reason) => {
+      if (!ending.signal.aborted) throw reason
+      page.ask('shownPrompt.remove()').catch(() => {})
+      return cancelled(request)
+    })
   } finally {
-    if (open.get(page) === ending) open.delete(page)
+    if (open.get(owner) === ending) open.delete(owner)
   }
 }

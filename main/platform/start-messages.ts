@@ -21,7 +21,7 @@ async function showAsFile(message: string): Promise<undefined> {
 
 /** Settles when the user has read the message, as far as that can be known. */
 export async function showFailure(message: string): Promise<void> {
-  const shown = showDialog(undefined, { ask: 'message', kind: 'error', title: NAME, message, buttons: ['OK'] })
+  const shown = showDialog(undefined, undefined, { ask: 'message', kind: 'error', title: NAME, message, buttons: ['OK'] })
   await shown.catch(() => showAsFile(message)).catch(() => {
     // The message is also in the output.
   })
@@ -32,6 +32,6 @@ export async function wantsToWait(ending: AbortController): Promise<boolean> {
   const message = tMain('start.late')
   console.error(message)
   const buttons = [tMain('start.end'), tMain('start.wait')]
-  const answered = showDialog(undefined, { ask: 'message', kind: 'question', title: NAME, message, buttons }, ending)
+  const answered = showDialog(undefined, undefined, { ask: 'message', kind: 'question', title: NAME, message, buttons }, ending)
   return (await answered.catch(() => showAsFile(message)).catch(() => undefined)) !== 0
 }
