@@ -381,7 +381,22 @@ it('leaves an arrow on what it points at when the tilt correction is switched, a
     }, mm)
   }
   expect(await besideSurface()).toBeLessThan(1.5)
+  // A picture that is not there yet when another volume comes is taken of that.
+  await view.evaluate(() => {
+    const { postMessage } = Worker.prototype
+    Worker.prototype.postMessage = function (message: { type: string }, transfer?: object) {
+      if (message.type === 'begin') Worker.prototype.postMessage = postMessage
+      if (message.type !== 'scene') postMessage.call(this, message, transfer)
+    }
+  })
+  const file = path.join(program.userData, 'tilted.png')
+  await program.answerDialog(file)
+  await button('Snap to anatomical view').click()
+  await view.getByRole('menuitem', { name: 'Right' }).click()
+  await button('Save 3D image (PNG)').click()
   await button('Correct tilt').click()
+  const saved = await (await canvasWith(view, await eventually('the picture', () => readFile(file).catch(() => undefined)))).evaluate(litIn)
+  expect(saved[0] + saved[1]).toBeGreaterThan(3)
   await view.getByText('Tilt corrected (15°)').waitFor()
   await untilShown()
   await words.waitFor()

@@ -24,10 +24,13 @@ export const refining = createStore<{ readonly share: number; readonly giveUp: (
 let held: VolumeScene | null = null
 export const isPictureHeld = (): boolean => held !== null
 
-/** Settles when the picture on screen is as fine as it gets, and at once if no picture is expected. Answers false if the user did not want to wait for it. */
+/**
+ * Settles when the picture on screen is as fine as it gets, and at once if the view is hidden. If another volume takes the place of this one,
+ * its picture is awaited. Answers false if the user did not want to wait.
+ */
 function finestPicture(): Promise<boolean> {
   return new Promise((resolve) => {
-    const isSettled = () => pictureOnScreen.getState().isFinal || !sceneNow()?.size.width
+    const isSettled = () => pictureOnScreen.getState().isFinal || sceneNow()?.size.width === 0
     if (isSettled()) return resolve(true)
     const end = (isFine: boolean) => {
       unfollow()
