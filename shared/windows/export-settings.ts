@@ -8,14 +8,17 @@ export type ExportSettings = {
   readonly jpegQuality: number
   /** The size on screen, the size of the image in its own pixels, or a share of its longest edge. */
   readonly resolution: 'viewport' | 'native' | 'scale50' | 'scale100' | 'scale200'
-  /** The frames in each second of a video. The export dialog begins with the rate at which the series plays on screen. */
-  readonly fps: number
+  /** The frames in each second of a video. Absent if the user wants those that the images ask for, which may still be loading. */
+  readonly fps?: number
   readonly anonymize: boolean
   readonly includeMeasurements: boolean
   readonly includeLabels: boolean
   readonly includeViewerOverlays: boolean
   readonly includeScaleOverlay: boolean
 }
+
+/** The rate of a video whose images ask for none. */
+export const USUAL_FPS = 10
 
 export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
   kind: 'current',
@@ -24,7 +27,6 @@ export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
   videoResolution: '1080p',
   jpegQuality: 0.92,
   resolution: 'viewport',
-  fps: 10,
   anonymize: false,
   includeMeasurements: true,
   includeLabels: true,

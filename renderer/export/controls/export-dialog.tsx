@@ -15,7 +15,7 @@ const LARGE_SERIES_THRESHOLD = 400
 type ExportDialogProps = {
   readonly seriesLabel: string
   readonly sliceCount: number
-  /** How many images per second a film begins with. */
+  /** How many images per second a film has unless the user wants another rate. */
   readonly fps: number
   readonly layoutPreset: LayoutPreset
   readonly layoutSnapshotAvailable: boolean
@@ -40,7 +40,7 @@ const INCLUDED = [
  */
 export function ExportDialog({ seriesLabel, sliceCount, fps, layoutPreset, layoutSnapshotAvailable, onClose, onExport }: ExportDialogProps) {
   const { t } = useTranslation()
-  const [settings, setSettings] = useState<ExportSettings>({ ...DEFAULT_EXPORT_SETTINGS, fps })
+  const [settings, setSettings] = useState(DEFAULT_EXPORT_SETTINGS)
   const { kind, anonymize } = settings
   const set: ChoicesProps['set'] = (field) => (value) => setSettings((before) => changeSettings(before, field, value))
   const isVideo = kind === 'seriesVideo'
@@ -74,7 +74,7 @@ export function ExportDialog({ seriesLabel, sliceCount, fps, layoutPreset, layou
           label={t('exportModal.exportType')} choices={layoutSnapshotAvailable ? KINDS : KINDS_WITHOUT_LAYOUT}
           textOf={(choice) => t(`exportModal.${KINDS[choice]}`, { layout })} value={kind} onChange={set('kind')}
         />
-        {isVideo ? <VideoChoices settings={settings} set={set} /> : <ImageChoices settings={settings} set={set} />}
+        {isVideo ? <VideoChoices settings={settings} set={set} usualFps={fps} /> : <ImageChoices settings={settings} set={set} />}
         <div className={styles.choices}>
           {INCLUDED.map(([field, text]) => (
             <Checkbox

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Slider } from '../../ui/index.ts'
 import { VIDEO_FORMATS } from '../formats/video-formats.ts'
@@ -9,10 +8,9 @@ import { Caption, SelectField } from './field.tsx'
 const RESOLUTIONS = { '1080p': 'video1080', '4k': 'video4k' } as const
 
 /** The settings of an export that makes a video. */
-export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p', fps }, set }: ChoicesProps) {
+export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p', fps: wanted }, set, usualFps }: ChoicesProps & { readonly usualFps: number }) {
   const { t } = useTranslation()
-  // A film may play faster or slower on screen than the slider usually goes.
-  const [fpsAtFirst] = useState(fps)
+  const fps = wanted ?? usualFps
   const speed = t('exportModal.playbackSpeed', { fps })
   return (
     <>
@@ -29,7 +27,8 @@ export function VideoChoices({ settings: { videoFormat, videoResolution = '1080p
       />
       <Slider
         label={speed} caption={<Caption label={speed} hint={t('exportModal.playbackHint')} />}
-        min={Math.min(2, fpsAtFirst)} max={Math.max(30, fpsAtFirst)} value={fps} onChange={set('fps')}
+        // A film may play faster or slower on screen than the slider usually goes.
+        min={Math.min(2, usualFps)} max={Math.max(30, usualFps)} value={fps} onChange={set('fps')}
       />
     </>
   )

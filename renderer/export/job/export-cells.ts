@@ -1,6 +1,6 @@
 /** Finds the cells to export and describes what they show. */
 import { flushSync } from 'react-dom'
-import { DEFAULT_EXPORT_SETTINGS, type ExportSettings } from '#shared/windows/export-settings.ts'
+import { USUAL_FPS, type ExportSettings } from '#shared/windows/export-settings.ts'
 import { cellView, headerOfImage, type Plane } from '../../imaging/index.ts'
 import { activeCell, grid } from '../../session/index.ts'
 import { patientTextsOf, presentationChoice, statedFpsOf, type Cell } from '../../viewer/index.ts'
@@ -34,7 +34,7 @@ export function paramsFor(cell: Cell, settings: ExportSettings, about = cell.ima
 }
 
 /** How many images per second a film of the cell has unless the user wants another rate: as many as the file on screen asks for, if it does. */
-export const fpsFor = ({ viewportId }: Cell): number => statedFpsOf(headerOfImage(cellView(viewportId)?.imageId() ?? '')) ?? DEFAULT_EXPORT_SETTINGS.fps
+export const fpsFor = ({ viewportId }: Cell): number => statedFpsOf(headerOfImage(cellView(viewportId)?.imageId() ?? '')) ?? USUAL_FPS
 
 /**
  * Keeps a saved presentation for the whole export. A cell drops its presentation at the first image that it does not

@@ -23,8 +23,8 @@ type Film = {
 }
 
 /** Where all images stand for the same time, the file says so, or players would not know how long the last one stands. */
-async function beginFilm({ picture: { width, height }, total }: SlicePicture, { settings }: ExportJob, isSteady: boolean, sessionId: string): Promise<Film> {
-  const { videoFormat, fps } = settings
+async function beginFilm({ picture: { width, height }, total }: SlicePicture, { settings }: ExportJob, fps: number, isSteady: boolean, sessionId: string): Promise<Film> {
+  const { videoFormat } = settings
   const encoding = await videoEncoding(videoFormat, { width, height, fps })
   const { container, unsupported } = VIDEO_FORMATS[videoFormat]
   if (!encoding) throw new ExportFailure(unsupported)
@@ -62,14 +62,14 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
 export function saveVideo(cell: Cell, name: string, job: ExportJob): Promise<SavedReply> {
   const { settings, signal, report } = job
   // In a series of clips each has a rate of its own, unless the user wants another.
-  const isAsStated = settings.fps === fpsFor(cell)
-  const isSteady = !isAsStated || new Set(clipsOf(cell.loader.state.getState().frames)).size === 1
+  const isSteady = settings.fps !== undefined || new Set(clipsOf(cell.loader.state.getState().frames)).size === 1
   return inExportSession(async (sessionId) => {
     let film: Film | undefined
     try {
       for await (const picture of seriesPictures(cell, job)) {
-        film ??= await beginFilm(picture, job, isSteady, sessionId)
-        await film.add(picture, isAsStated ? fpsFor(cell) : settings.fps)
+        const fps = settings.fps ?? fpsFor(cell)
+        film ??= await beginFilm(picture, job, fps, isSteady, sessionId)
+        await film.add(picture, fps)
         const { slice: current, total } = picture
         report({ current, total, label: (t) => t('exportProgress.encodingVideo', { current, total }) })
       }

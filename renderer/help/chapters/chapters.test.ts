@@ -5,7 +5,7 @@ import { describe, expect, it } from 'vitest'
 import { MR_3D_MAX_SLICE_SPACING_MM, MR_3D_MIN_SLICES } from '#shared/studies/volume3d-eligibility.ts'
 import { mprMinSliceCountForModality } from '#shared/studies/volume-eligibility.ts'
 import { LIBRARY_FAVOURITES_MAX } from '#shared/settings/limits.ts'
-import { DEFAULT_EXPORT_SETTINGS } from '#shared/windows/export-settings.ts'
+import { USUAL_FPS } from '#shared/windows/export-settings.ts'
 import { LOCALES, type Locale } from '#shared/windows/locale.ts'
 import { localeResources } from '#resources/locales/index.ts'
 import { MPR_SLAB_MAX_MM, MPR_SLAB_MIN_MM } from '../../mpr/planes/mpr-tools.ts'
@@ -43,7 +43,7 @@ const isOwnWord = (text: string) => /[.:?]$/.test(text)
 const LIMITS: Partial<Record<HelpChapter['id'], readonly number[]>> = {
   'study-browser': [LIBRARY_FAVOURITES_MAX],
   // The slider in the export dialog: its limits and where it begins.
-  export: [2, 30, DEFAULT_EXPORT_SETTINGS.fps],
+  export: [2, 30, USUAL_FPS],
   'mpr-mode': [mprMinSliceCountForModality('CT'), mprMinSliceCountForModality('MR'), MPR_SLAB_MIN_MM, MPR_SLAB_MAX_MM],
   'volume-3d': [mprMinSliceCountForModality('CT'), MR_3D_MIN_SLICES, MR_3D_MAX_SLICE_SPACING_MM],
   'curved-mpr': [mprMinSliceCountForModality('CT'), mprMinSliceCountForModality('MR')],
