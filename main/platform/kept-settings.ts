@@ -27,7 +27,7 @@ export type KeptSettings = {
   /** Call for the first window, before its page loads. All others find the settings in the browser's storage. */
   putInto(window: ChromiumWindow): void
   /** Call before a page is closed: the browser tells of a change only some time after it, and not at all once the page has gone. */
-  takeFrom(page: PageSession): void
+  takeFrom(page: PageSession): Promise<void>
   /** Settles when all changes are on the disk. */
   saved(): Promise<void>
 }
@@ -89,14 +89,13 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
     await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
   }
 
-  const unlessClosed = (work: Promise<void>) => {
+  const unlessClosed = (work: Promise<void>) =>
     work.catch(() => {
       // The window has closed meanwhile.
     })
-  }
 
   return {
-    putInto: (window) => unlessClosed(stored ? putBackInto(window) : takeOver(window)),
+    putInto: (window) => void unlessClosed(stored ? putBackInto(window) : takeOver(window)),
     takeFrom: (page) => unlessClosed(takeFrom(page)),
     saved: async () => saving,
   }

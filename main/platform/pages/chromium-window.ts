@@ -51,8 +51,8 @@ export type WindowTools = {
   /** Shows the host's questions in a page. */
   readonly promptScript: string
   findProcess(sessionId: string): Promise<number | undefined>
-  /** Called when the host closes the page. That still answers, because it gets its commands in order. */
-  takeSettings(page: PageSession): void
+  /** Settles when the host has what the page has stored, or when the page has gone. */
+  takeSettings(page: PageSession): Promise<void>
 }
 
 /** How long the last words of a closed page may be on their way. */
@@ -169,10 +169,11 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       leavesOnPurpose = true
       page.tell('Page.reload')
     },
-    close() {
+    async close() {
       leavesOnPurpose = true
+      // The browser gives a page half a second to end. One that is busy for longer could not even say its last words, so it is waited for.
       // A page that has not connected yet may still have the settings of an earlier run.
-      if (socket) tools.takeSettings(page)
+      if (socket) await withinTime(LAST_WORDS_MS, tools.takeSettings(page), undefined)
       void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
     },
     processId: () => tools.findProcess(sessionId),

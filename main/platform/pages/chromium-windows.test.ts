@@ -14,6 +14,7 @@ let expressions: unknown[]
 let isPageThere: boolean
 /** What the browser answers to the next questions for the state of a window. */
 let windowStates: string[]
+let takeSettings: () => Promise<void>
 /** The page is caught in a loop until this is called. */
 let endLoop: (() => void) | undefined
 let tell: (event: string, params: object, sessionId?: string) => void
@@ -46,7 +47,7 @@ function startWindows() {
     crashed: () => {},
     mayClose: () => heard.push('may it close?') < 0,
   } as unknown as WindowEvents
-  const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined, takeSettings: () => {} }
+  const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined, takeSettings: () => takeSettings() }
   return watchWindows(tools, { prepareFirst: () => {}, openHost, lastClosed })
 }
 const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInfo: { targetId: 't' }, waitingForDebugger: false })
@@ -57,6 +58,7 @@ beforeEach(() => {
   expressions = []
   isPageThere = true
   windowStates = []
+  takeSettings = async () => {}
   endLoop = undefined
   vi.clearAllMocks()
 })
@@ -124,6 +126,20 @@ it('hears what a page has said last, though the news of its end comes first', as
   socket.emit('close')
   await heardOut
   expect(heard).toEqual(['volumeMeasure:apply', 'closed'])
+})
+
+it('closes a page once that has handed over its settings, since the browser would end a busy one before', async () => {
+  const windows = startWindows()
+  attach()
+  const window = await windows.open(OPTIONS)
+  window.connect({ on: () => {} } as unknown as WebSocket)
+  let hasTaken: () => void
+  takeSettings = () => new Promise((resolve) => (hasTaken = resolve))
+  window.close()
+  await new Promise((resolve) => setImmediate(resolve))
+  expect(methods).not.toContain('Target.closeTarget')
+  hasTaken!()
+  await vi.waitFor(() => expect(methods).toContain('Target.closeTarget'))
 })
 
 it('stays open when the user reloads the page by the menu of the title bar', async () => {
