@@ -58,7 +58,7 @@ async function openFurther(path: string | null): Promise<void> {
   watch.startedAgain()
   await (await running)(path)
 }
-instance = await claimInstance(userData, { path: openPath }, ({ path }) => void openFurther(path)).catch(failForData)
+instance = await claimInstance(userData, { path: openPath }, ({ path }) => openFurther(path)).catch(failForData)
 if (!instance) process.exit()
 
 // A host that is ended while it starts takes the browser along. Later, `runProgram` lets the pages hand over their work first. The

@@ -21,7 +21,7 @@ it('hands over what later starts want to open, and forgets what one that was kil
   }
   const opened = vi.fn()
   expect(await claimInstance(userData, { path: null }, opened)).toBeDefined()
-  expect(await claimInstance(userData, { path: '/new' }, () => {})).toBeUndefined()
+  expect(await claimInstance(userData, { path: '/new' }, async () => {})).toBeUndefined()
   expect(opened.mock.calls).toEqual([[{ path: '/new' }]])
   expect(await readdir(requests)).toEqual([])
 })
@@ -30,8 +30,17 @@ it('lets the next start run by itself while it still tells why it has failed', a
   const opened = vi.fn()
   const failed = await claimInstance(userData, { path: null }, opened)
   await failed!.leave()
-  expect(await claimInstance(userData, { path: '/again' }, () => {})).toBeDefined()
+  expect(await claimInstance(userData, { path: '/again' }, async () => {})).toBeDefined()
   expect(opened).not.toHaveBeenCalled()
+})
+
+it('lets the next start run by itself if the last window closed before it could open another', async () => {
+  const open = vi.fn(() => Promise.reject(new Error('No window is left')))
+  const running = await claimInstance(userData, { path: null }, open)
+  const next = claimInstance(userData, { path: '/next' }, async () => {})
+  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  await running!.leave()
+  expect(await next).toBeDefined()
 })
 
 /** Every user of the machine can listen on such a name and knows where others keep their data. */
@@ -42,6 +51,6 @@ it.runIf(process.platform === 'linux')('cannot be kept out by whoever knows wher
   const strangers = names.map((name) => createServer().listen(`\0${name}`))
   await Promise.all(strangers.map((server) => server.listening || new Promise((resolve) => server.once('listening', resolve))))
   expect(await writerLock(() => store, 100)(async () => 'saved')).toBe('saved')
-  expect(await claimInstance(userData, { path: null }, () => {})).toBeDefined()
+  expect(await claimInstance(userData, { path: null }, async () => {})).toBeDefined()
   for (const server of strangers) server.close()
 })

@@ -10,6 +10,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { lockAlone } from '../../core/process-lock.ts'
 import { retryWhileBusy } from '../../core/retry-while-busy.ts'
 import { startFailure } from '../../core/start-failure.ts'
+import { withinTime } from '../../core/time-limit.ts'
 import { OWN_FILE, OWN_FOLDER } from '../../core/user-data-folder.ts'
 
 /** A program that is just ending holds the lock until its browser has ended. */
@@ -27,17 +28,14 @@ export type Instance = {
   leave(): Promise<void>
 }
 
-/** Removes all requests and answers those whose start still waits. The others were left by starts that were killed. */
-function takeRequests(folder: string): OpenRequest[] {
-  return readdirSync(folder).flatMap((name) => {
-    const file = path.join(folder, name)
+/** The files of the requests whose start still waits. Removes the others, which were left by starts that were killed. */
+function waitingRequests(folder: string): string[] {
+  return readdirSync(folder).map((name) => path.join(folder, name)).filter((file) => {
     const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)
-    const isWaiting = Math.abs(age) < PATIENCE_MS
     // A request gets this ending only when it has been written as a whole.
-    if (isWaiting && !name.endsWith('.json')) return []
-    const text = isWaiting ? readFileSync(file, 'utf8') : ''
+    if (Math.abs(age) < PATIENCE_MS) return file.endsWith('.json')
     rmSync(file, { force: true })
-    return isWaiting ? [JSON.parse(text) as OpenRequest] : []
+    return false
   })
 }
 
@@ -55,13 +53,22 @@ function watchFolder(folder: string, onChange: () => void): void {
 export async function claimInstance(
   userData: string,
   request: OpenRequest,
-  opened: (request: OpenRequest) => void,
+  opened: (request: OpenRequest) => Promise<void>,
 ): Promise<Instance | undefined> {
   const requests = path.join(userData, 'open-requests')
   const own = path.join(requests, `${randomUUID()}.json`)
   let isRetired = false
+  const taken = new Set<string>()
+  async function open(file: string): Promise<void> {
+    taken.add(file)
+    // The first window, or the last of many, may take longer than the start waits.
+    await withinTime(PATIENCE_MS / 2, opened(JSON.parse(readFileSync(file, 'utf8')) as OpenRequest), undefined)
+    rmSync(file, { force: true })
+  }
   const openRequested = () => {
-    if (!isRetired && existsSync(requests)) for (const left of takeRequests(requests)) opened(left)
+    if (isRetired || !existsSync(requests)) return
+    // Where the last window closes meanwhile, none can open. The start then waits for this process to end, and runs by itself.
+    for (const file of waitingRequests(requests)) if (!taken.has(file)) void open(file).catch(() => {})
   }
 
   let isLeft = false
