@@ -11,7 +11,7 @@ export { seriesTitle } from './cells/window-labels.ts'
 export { followLinkedViews, setLink } from './linked/follow-linked-views.ts'
 export { areUnmatched, linkedRulers } from './linked/move-peers.ts'
 export { relationsOf } from './linked/series-relations.ts'
-export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared } from './open/change-source.ts'
+export { cancelOpen, goHome, localDataCleared, noteLocalDataCleared, noteWish } from './open/change-source.ts'
 export { openDropped, openDroppedFiles } from './open/dropped-files.ts'
 export {
   clearRecent, heldEntries, libraryEntries, refreshLibrary, removeFromLibrary, toggleFavourite,

@@ -6,7 +6,7 @@ import { noteIssue, warmUpGraphics } from '../imaging/index.ts'
 import { followHeldWork } from '../leaving/index.ts'
 import { endSplash, takeEarlyDrop } from '../splash/index.ts'
 import {
-  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, followUndo, hasStudies, noteLocalDataCleared, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack, type ScanSessionState,
+  allCells, followAdvancedWindow, followAutofill, followKeyObjects, followLinkedViews, followOpenStudy, followPresentations, followScan, followShownSeries, followUndo, hasStudies, noteLocalDataCleared, noteWish, openDropped, openDroppedFiles, reopenStudy, scanSession, scanSessionApi, whenFilesMayBeBack, type ScanSessionState,
 } from '../session/index.ts'
 import { endAll } from '../ui/index.ts'
 import { followLesions, followRescue } from '../volume-measure/index.ts'
@@ -15,8 +15,9 @@ import { followThumbnails } from './study-list/series-thumbnails.ts'
 import { followUsage } from './usage/follow-usage.ts'
 
 async function openHandedPath(path: string): Promise<void> {
+  const isOvertaken = noteWish()
   const found = await vexa.resolveDropPath(path)
-  if (!found.ok) return
+  if (!found.ok || isOvertaken()) return
   reportUsage({ type: 'openAsked', launch: 'shell' })
   await openDropped([found])
 }

@@ -48,6 +48,15 @@ export function noteLocalDataCleared(): void {
   leaveSource()
 }
 
+/** Counts what the user has asked for. To close a source is no such wish, since what he has dropped before may still be coming. */
+let lastWish = 0
+
+/** Call when the user asks for a source that the host has to look at first. Answers whether he has asked for another one since. */
+export function noteWish(): () => boolean {
+  const wish = ++lastWish
+  return () => wish !== lastWish
+}
+
 const mayLeaveSource = () => new Promise<boolean>((resolve) => leaveStudy(() => resolve(true), () => resolve(false)))
 
 /** Ends the search for files, or the reading of their headers. What was found by then stays listed. */
@@ -73,6 +82,7 @@ export async function openSource(
   // After the page has failed, its MPR or 3-D window is still open, and stays so if the new page begins with the same study.
   const isReopened = scanSession.getState().epoch === 0 && advancedWindow.getState().session !== null
   if (!isReopened && losesWithStudy() && !(await mayLeaveSource())) return undefined
+  noteWish()
   const epoch = scanSessionApi.begin(source, path, others)
   const isOver = () => {
     const state = scanSession.getState()

@@ -1,8 +1,9 @@
-import { image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
+import { answerLater, image, installHost, scans, sendPartial, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { openDroppedFiles, sourcesOfDrop } from './dropped-files.ts'
 import { goHome } from './change-source.ts'
+import { openFolderPath } from './open-sources.ts'
 import { i18n } from '../../ui/index.ts'
 import { followScan } from '../source/scan-session.ts'
 import { windowMessages } from '../source/window-messages.ts'
@@ -31,6 +32,16 @@ it.each<[string, readonly DropGrant[], readonly string[]]>([
 })
 
 const notice = () => windowMessages.getState().notice?.(i18n.t)
+
+it('leaves what the user has opened while the host was looking at a drop', async () => {
+  const granted = answerLater<readonly DropGrant[]>()
+  vexa.grantDroppedFiles = async () => [...(await granted.promise)]
+  void openDroppedFiles([new File([], 'a')])
+  void openFolderPath('/b')
+  granted.answer([folder('/a')])
+  await settle()
+  expect(scans.map(({ path }) => path)).toEqual(['/b'])
+})
 
 it('opens nothing while something else is being opened', async () => {
   vexa.grantDroppedFiles = async () => [folder('/a')]

@@ -3,6 +3,7 @@ import { MAX_MULTI_SCAN_FOLDERS } from '#shared/settings/limits.ts'
 import { isSystemLeftover } from '#shared/system-leftovers.ts'
 import type { DropGrant } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
+import { noteWish } from './change-source.ts'
 import { openSources, type DroppedSource } from './open-sources.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSession } from '../source/scan-session.ts'
@@ -38,10 +39,12 @@ export const openDropped = (drops: readonly DropGrant[]): Promise<void> => openS
 /** Opens what was dropped on the window. The host finds out what each file is and whether it may be read. */
 export async function openDroppedFiles(files: readonly File[]): Promise<void> {
   if (isBusy(scanSession.getState())) return showNotice((t) => t('scan.dropBusy'))
+  const isOvertaken = noteWish()
   const grants = files.length > 0 ? await vexa.grantDroppedFiles(files).catch((error: unknown) => {
     console.error('The host could not take the dropped files:', error)
     return []
   }) : []
+  if (isOvertaken()) return undefined
   if (grants.length === 0) return showNotice((t) => t('scan.dropDenied'))
   reportUsage({ type: 'openAsked', launch: 'drop' })
   await openDropped(grants)

@@ -2,9 +2,8 @@ import type { LibraryEntry, ListedLibraryEntry } from '#shared/studies/library-r
 import type { ScanResult } from '#shared/studies/scan-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { pause } from '../../ui/index.ts'
-import { scanSession } from '../source/scan-session.ts'
 import { showNotice } from '../source/window-messages.ts'
-import { openSource } from './change-source.ts'
+import { noteWish, openSource } from './change-source.ts'
 import { libraryEntries, refreshLibrary, updateHistory } from './library-entries.ts'
 import { explainLost, scanOfDisc } from './open-sources.ts'
 import { libraryMessage, Refusal } from './refusals.ts'
@@ -19,16 +18,12 @@ async function checkAgain(listed: ListedLibraryEntry): Promise<ListedLibraryEntr
   return libraryEntries.getState().entries?.find(({ id }) => id === listed.id) ?? listed
 }
 
-let lastChoice = 0
-
 /** Opens a source from the history. */
 export async function openFromLibrary(listed: ListedLibraryEntry): Promise<void> {
   reportUsage({ type: 'openAsked', launch: 'library' })
-  const choice = ++lastChoice
-  const { epoch } = scanSession.getState()
+  const isOvertaken = noteWish()
   const { available, reason = 'generic' } = await checkAgain(listed)
-  // The user may have opened something else meanwhile, or chosen another entry, of which the last one counts.
-  if (choice !== lastChoice || scanSession.getState().epoch !== epoch) return
+  if (isOvertaken()) return
   if (!available) return showNotice(libraryMessage(reason))
   const { id, sourceType, sourcePath } = listed
   const scan = await openSource(sourceType, sourcePath, async (isOver) => {

@@ -8,7 +8,7 @@ import { debugLog } from '../../ui/index.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
 import { scanSessionApi } from '../source/scan-session.ts'
 import { showNotice, showStrip } from '../source/window-messages.ts'
-import { openSource } from './change-source.ts'
+import { noteWish, openSource } from './change-source.ts'
 import { recordOpened, updateHistory } from './library-entries.ts'
 import { Refusal, ZIP_REFUSED } from './refusals.ts'
 
@@ -104,8 +104,10 @@ export async function openZipPath(zipPath: string): Promise<void> {
 
 /** Opens several folders, archives and files in one study list. If a disc is among them, only the disc is opened. */
 export async function openMultipleSources(items: readonly DroppedSource[]): Promise<void> {
+  const isOvertaken = noteWish()
   for (const { kind, path } of items) {
     const disc = kind === 'folder' ? await probeDisc(path) : undefined
+    if (isOvertaken()) return
     if (disc?.ok) return openCdMount(disc.mountPath ?? path, true)
   }
   const [first, ...others] = items
