@@ -2,7 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { Page } from 'playwright-core'
+import type { ElementHandle, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Attributes } from './dicom/attributes.ts'
 import { makeSeries } from './dicom/make-series.ts'
@@ -63,12 +63,13 @@ async function chooseLast(number: number): Promise<void> {
 /** What the button says. */
 const hint = () => button('Linked scroll').getAttribute('data-tooltip')
 
-/** Scrolls faster than any user can. */
-const scroll = (number: number, slices: number) =>
-  cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas, slices) => {
+/** Scrolls faster than any user can, and just after he has pressed this button. */
+const scroll = async (number: number, slices: number, pressed?: Locator) =>
+  cell(number).locator('.ov-stack-viewport canvas').evaluate((canvas, [slices, button]) => {
+    button?.click()
     const step = { deltaY: Math.sign(slices) * 100, wheelDeltaY: Math.sign(slices) * -120, bubbles: true, cancelable: true }
     for (let slice = 0; slice < Math.abs(slices); slice++) canvas.dispatchEvent(new WheelEvent('wheel', step))
-  }, slices)
+  }, [slices, (await pressed?.elementHandle()) as ElementHandle<HTMLElement> | undefined] as const)
 
 const sagittal = (count: number): Attributes[] =>
   makeSeries({ slices: count }).map((image, at) => ({
@@ -527,6 +528,10 @@ it('keeps a level that was found by hand through the phases of a series', async 
   await scroll(1, -20)
   await slice(1, 76)
   await slice(4, 20)
+  // The next phase goes along while its images are still being loaded.
+  await scroll(1, -20, cell(4).getByRole('button', { name: 'Next phase' }))
+  await slice(1, 56)
+  await slice(4, 16)
 })
 
 it('keeps such a level when series change places with hidden ones', async () => {

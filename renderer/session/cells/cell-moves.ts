@@ -32,10 +32,13 @@ type Moves = {
 /** The record lives as long as its cell. */
 export const movesOf = remember((_cell: Cell): Moves => ({ stand: {}, arrival: { scroll: 0 }, underWay: 0 }))
 
-/** What the user has matched with one cell stays matched with the next. */
+/**
+ * What the user has matched with one cell stays matched with the next. This one stands where that stood, and goes along with others from there
+ * while its images are still being loaded.
+ */
 export function keepMatch(from: Cell, next: Cell): void {
-  const { arrival } = movesOf(from)
-  movesOf(next).arrival = from.slot === next.slot ? arrival : { ...arrival, hasMoved: true }
+  const { arrival, stand } = movesOf(from)
+  Object.assign(movesOf(next), { stand, arrival: from.slot === next.slot ? arrival : { ...arrival, hasMoved: true } })
 }
 
 /** Linked cells belong to one examination if their positions are measured in one space. */

@@ -111,8 +111,10 @@ export function createCellPlaces({ viewportId, state, loader, look, reformat, ci
     const lost = new Set(loader.state.getState().broken)
     for (let wanted = find(lost); wanted && isWanted(); wanted = find(lost.add(wanted))) {
       if (await loader.showImage(wanted)) return true
-      // An image that was read and is not on screen has been overtaken. Behind a plane, or before a load, it waits to be shown.
-      if (isRebuilt() || !readyView() || isImageLoaded(wanted)) return false
+      // Before a load, the cell may still show another image first, which is not where it was led.
+      if (!readyView()) return isSamePicture(await settled(), { imageId: wanted })
+      // An image that was read and is not on screen has been overtaken. Behind a plane, it waits to be shown.
+      if (isRebuilt() || isImageLoaded(wanted)) return false
     }
     return false
   }
