@@ -74,3 +74,9 @@ it.each<[name: string, modality: string, isPhaseOfTime: boolean, stated: readonl
   await look.prepare(ids[0]!)
   expect(look.firstRange(ids[0]!)).toEqual(range(upper))
 })
+
+it('resets a phase that is still coming, and has no view yet', () => {
+  const state = createStore(() => shown(50, 80))
+  createCellLook({ viewportId: 'none', state, candidates: () => new Map(), isPhaseOfTime: () => true, isGrowing: () => false, read: async () => {} }).reset()
+  expect(state.getState().presentation?.range).toEqual(range(80))
+})

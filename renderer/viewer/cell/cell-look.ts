@@ -226,13 +226,15 @@ export function createCellLook({ viewportId, state, candidates, isPhaseOfTime, i
     reset() {
       const view = cellView(viewportId)
       if (savedOnScreen && !view?.isRebuilt) return view?.present({ ...WHOLE_IMAGE, ...savedLook(savedOnScreen) })
-      const { chosenWindow } = state.getState()
+      const { chosenWindow, planeChoice } = state.getState()
       const imageId = view?.imageId()
       // While the user's own window was on screen, others may have come into view that need another one than the first: the next phase, or
       // another radiograph. They get the one that they would have, had he set none.
       const first = imageId ? chooseWindow(chosenWindow, chosenWindow?.range, windowsOf(imageId)) : chosenWindow
-      state.setState({ chosenWindow: first })
-      view?.present({ ...WHOLE_IMAGE, range: first?.range })
+      const own = { ...WHOLE_IMAGE, range: first?.range }
+      // A phase that is still coming has no image to present, and opens as the state says.
+      state.setState(({ presentation }) => ({ chosenWindow: first, ...(presentation && !planeChoice && { presentation: { ...presentation, ...own } }) }))
+      view?.present(own)
       void look.settled()
     },
     storedWindow() {
