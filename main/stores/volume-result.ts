@@ -132,7 +132,10 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
   const abcSlices = method === 'abc' ? parseSliceRange(value.abcSlices) : undefined
   const abcLines = method === 'abc' ? parseAll(value.abcLines, [1, 2], parseAbcLine) : undefined
   const threshold = method === 'auto' ? parseThreshold(value.threshold) : undefined
+  // For a short time, files named only those of the grown images that have no outline any more.
   const rubbedOut = parseAll(value.rubbedOut, [0, MAX_STORED_OUTLINES], parseUid)
+  const grownOn = parseAll(value.grownOn, [0, MAX_STORED_OUTLINES], parseUid)
+    ?? (rubbedOut && [...new Set([...outlines.map(({ sopInstanceUID }) => sopInstanceUID), ...rubbedOut])])
   const patient = parseText(value.patient, MAX_ID_CHARS)
   return {
     id, name, color, method, createdAt, volumeCm3, seriesInstanceUID, seriesDescription, spacingMm, spacingGrade,
@@ -144,7 +147,7 @@ export function parseVolumeResult(value: unknown): VolumeResultRecord | undefine
     signal: parseSignal(value.signal),
     voxelCount: wholeCount(voxelCount),
     outlines,
-    ...(rubbedOut && { rubbedOut }),
+    ...(grownOn && { grownOn }),
     ...(threshold && { threshold }),
     ...(patient && { patient }),
   }

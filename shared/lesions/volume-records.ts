@@ -45,11 +45,8 @@ export type VolumeResultRecord = {
   readonly signal: { readonly mean: number; readonly min: number; readonly max: number; readonly unit: 'HU' | 'signal' } | null
   readonly voxelCount: number
   readonly outlines: readonly StoredOutline[]
-  /**
-   * The images on which the lesion had grown and was rubbed out again. Nothing is filled in there. Absent where it has not grown. Older files also
-   * lack it where nothing was rubbed out.
-   */
-  readonly rubbedOut?: readonly string[]
+  /** The images on which the lesion has grown. Where it was rubbed out, nothing is filled in. Older files lack it. */
+  readonly grownOn?: readonly string[]
   readonly threshold?: {
     readonly seed: { readonly slice0: number; readonly x: number; readonly y: number } | null
     readonly seedValue: number | null

@@ -6,7 +6,7 @@ import { measuredIn, type Measured, type MeasuredCell } from '../measured/measur
 import { gradeForSpacingMm } from '../measured/spacing-analysis.ts'
 import { thresholdParamsOf } from '../measured/threshold-params.ts'
 import { ownColor } from '../results/own-color.ts'
-import { drawingOfSaved, isSameDrawing, savedGaps, savedLines } from '../results/saved-drawing.ts'
+import { drawingOfSaved, isSameDrawing, savedGrowth, savedLines } from '../results/saved-drawing.ts'
 import { namesImages } from '../results/saved-images.ts'
 import { putInList } from '../saving/open-saved.ts'
 import { wayToOpen } from '../saving/saved-rows.ts'
@@ -38,7 +38,7 @@ export function rescueCopyOf(lesion: Lesion, cell: Measured): VolumeResultRecord
     diameters: null,
     signal: null,
     voxelCount: 0,
-    ...(method === 'abc' ? savedLines(drawing) : { outlines, ...savedGaps(drawing) }),
+    ...(method === 'abc' ? savedLines(drawing) : { outlines, ...savedGrowth(drawing) }),
     ...(threshold && { threshold }),
   }
   return namesImages(copy) ? copy : undefined

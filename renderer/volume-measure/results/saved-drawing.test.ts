@@ -41,6 +41,8 @@ test('nor are those that were rubbed out before, in the middle or at the end, th
   const opened = drawingOfSaved({ method: 'auto', volumeCm3: 1, ...await savedOutlines(drawing, stack) }, stack)!
   const gapsWithG = (before: LesionDrawing) => gapsOf(withRegion(before, 'g', region), stack).map(({ from }) => from.slice)
   expect([gapsWithG(opened), gapsWithG(drawing)]).toEqual([[2], [2]])
+  // What was drawn by hand is filled in once it is cleared, before and after.
+  expect(opened.grownOn).toEqual(drawing.grownOn)
 })
 
 test('so do lines and marks', () => {

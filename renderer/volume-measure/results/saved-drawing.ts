@@ -10,7 +10,7 @@ import { imageOf, type Stack } from '../measured/stack.ts'
 import { growthOf } from '../measured/threshold-params.ts'
 import { imagesOfSaved } from './saved-images.ts'
 
-type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'rubbedOut' | 'abcLines' | 'abcSlices'>
+type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'grownOn' | 'abcLines' | 'abcSlices'>
 
 /**
  * What the file has of regions that were saved, or read from their lines. These are not quite exact, so they are written again as they are,
@@ -18,12 +18,10 @@ type SavedDrawing = Pick<VolumeResultRecord, 'outlines' | 'rubbedOut' | 'abcLine
  */
 const stored = new WeakMap<Region, readonly StoredPiece[]>()
 
-/** The images from which a lesion that has grown was rubbed out. An empty list says that there are none, which older files could not tell. */
-export const savedGaps = ({ regions, grownOn }: LesionDrawing): Pick<SavedDrawing, 'rubbedOut'> =>
-  grownOn ? { rubbedOut: [...grownOn].filter((uid) => !regions.has(uid)) } : {}
+export const savedGrowth = ({ grownOn }: LesionDrawing): Pick<SavedDrawing, 'grownOn'> => (grownOn ? { grownOn: [...grownOn] } : {})
 
 /** The stored form of outlines, in the order of the images. */
-export async function savedOutlines(drawing: LesionDrawing, { indices, images }: Stack): Promise<Pick<SavedDrawing, 'outlines' | 'rubbedOut'>> {
+export async function savedOutlines(drawing: LesionDrawing, { indices, images }: Stack): Promise<Pick<SavedDrawing, 'outlines' | 'grownOn'>> {
   const { regions } = drawing
   const index = (uid: string) => indices.get(uid) ?? Infinity
   const most = Math.max(1, Math.floor(MAX_STORED_OUTLINES / regions.size))
@@ -32,7 +30,7 @@ export async function savedOutlines(drawing: LesionDrawing, { indices, images }:
   missing.forEach((region, at) => stored.set(region, pieces[at]!))
   const sorted = [...regions].toSorted(([a], [b]) => index(a) - index(b))
   const outlines = sorted.flatMap(([sopInstanceUID, region]) => stored.get(region)!.map((piece) => ({ sopInstanceUID, ...piece })))
-  return { outlines, ...savedGaps(drawing) }
+  return { outlines, ...savedGrowth(drawing) }
 }
 
 /** The stored form of the two diameters and the marked slices. */
@@ -64,9 +62,9 @@ export function drawingOfSaved(record: Pick<VolumeResultRecord, 'method' | 'thre
     }
     // All outlines of a lesion that has grown count as grown, so that "Reset" removes them and growing anew leaves nothing that had leaked.
     const drawing = { ...NOTHING_DRAWN, regions, ...(record.method === 'auto' && { kept: NOT_KNOWN }) }
-    const { threshold, rubbedOut } = record
-    if (!threshold && !rubbedOut) return drawing
-    const grownOn = new Set([...regions.keys(), ...(rubbedOut ?? gapsInOlder(record, drawing, stack))])
+    const { threshold } = record
+    if (!threshold && !record.grownOn) return drawing
+    const grownOn = new Set(record.grownOn ?? [...regions.keys(), ...gapsInOlder(record, drawing, stack)])
     return { ...drawing, ...(threshold && { grownBy: growthOf(threshold, stack, regions.size) }), grownOn }
   }
   const { abcLines = [], abcSlices } = record
