@@ -336,6 +336,8 @@ it.each([
   await scroll(1, -40 - 5 * steps)
   await slice(4, 11)
   await slice(2, 16)
+  // A linked series leaves its first slice at once.
+  await button('Linked scroll').click()
   await choose(2, '#2 Thick')
 })
 

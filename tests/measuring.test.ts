@@ -160,7 +160,8 @@ it('shows a file with padding of all kinds, half a number and a character set th
 
 it.each(['length', 'bidirectional', 'angle', 'rect', 'ellipse'] as const)('leaves nothing of presses at one place: %s', async (tool) => {
   const place = [30, 20] as const
-  expect(await draw(tool, place, place, place, ...(tool === 'angle' ? [place] : []))).toEqual([])
+  await draw(tool, place, place, place, ...(tool === 'angle' ? [place] : []))
+  await expect.poll(lines).toEqual([])
 })
 
 it('asks an arrow and a label for their words', async () => {
