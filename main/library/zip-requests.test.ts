@@ -14,7 +14,7 @@ import { whileClearingLocalData } from '../core/local-data-guard.ts'
 import { answerRequest, type Page } from '../core/requests.ts'
 import { setUserDataFolder } from '../core/user-data-folder.ts'
 import { runInWindow } from '../core/window-scope.ts'
-import { cancelActiveScan } from '../scan/window-scan.ts'
+import { cancelActiveScan, startScanSession } from '../scan/window-scan.ts'
 import { clearZipCache, sweepExpiredZipCaches } from '../stores/zip-cache.ts'
 import { resolveSafeZipEntryPath } from '../stores/zip-plan.ts'
 import { clearLibraryStore, listLibraryEntries, removeForgottenCopies, removeLibraryEntry } from './library-store.ts'
@@ -258,6 +258,18 @@ test('a cancelled extraction ends at once and leaves nothing; the next one is co
 
   const { scanRoot } = await openedZip()
   expect(await filesBelow(scanRoot)).toEqual(names.toSorted())
+})
+
+test('an archive that is cancelled while its drive still wakes up takes nothing from the folder that is opened next', async () => {
+  await writeZip(good)
+  const folder = path.join(userData, 'folder')
+  const cancelled = openZip()
+  const scan = runInWindow(1, () => {
+    setAllowedReadRoots([folder])
+    return startScanSession()
+  })
+  await cancelled
+  expect([scan.aborted, await runInWindow(1, () => isPathAllowedForRead(path.join(folder, 'IM1')))]).toEqual([false, true])
 })
 
 test('nothing of an archive stays when local data is cleared while it is being opened', async () => {

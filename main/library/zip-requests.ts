@@ -44,8 +44,8 @@ export function registerZipRequests() {
       const assertNotCleared = () => {
         if (!isCurrent()) throw new Error('Local data was cleared')
       }
-      await assertPathGranted(zipPath)
       return openOnce<ZipExtractionResult>(`archive ${zipPath}`, async (signal) => {
+        await assertPathGranted(zipPath)
         try {
           const recorded = await recordArchive(zipPath, assertNotCleared)
           const opened = await extractLibraryZip(recorded, { signal, onProgress: extractionProgressFor(page, signal) })
