@@ -19,7 +19,7 @@ afterAll(() => rm(folder, { recursive: true, force: true }))
 
 const clear = () => answerRequest({ id: 1, send: () => {} }, 1, 'library:clearLocalData', [])
 
-it('empties everything in every window, tells the others, and says when something was left', async () => {
+it('tells every window before it empties everything, and says when something was left', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
   setUserDataFolder(folder)
   const heard: string[] = []
@@ -33,19 +33,17 @@ it('empties everything in every window, tells the others, and says when somethin
   await grantPath(folder)
   await storeOpenDialogFolder(folder)
 
-  const emptied: string[] = []
   let canDelete = false
   const store = async () => {
     expect(localDataGuard()()).toBe(false)
     if (!canDelete) throw new Error('in use')
-    emptied.push('store')
+    heard.push('store')
   }
-  registerClearLocalData([async () => void emptied.push('other'), store])
+  registerClearLocalData([async () => void heard.push('other'), store])
   const takenBefore = localDataGuard()
 
   expect(await clear()).toEqual({ ok: false })
-  expect(emptied).toEqual(['other'])
-  expect(heard).toEqual(['2 library:localDataCleared'])
+  expect(heard).toEqual(['1 library:localDataCleared', '2 library:localDataCleared', 'other'])
   expect(await readdir(folder)).toEqual([])
   expect(await isGrantedPath(folder)).toBe(false)
   for (const id of [1, 2]) {

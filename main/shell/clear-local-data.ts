@@ -3,7 +3,7 @@ import { clearLastOpenDialogPath } from '../access/last-open-folder.ts'
 import { clearGrantedPaths } from '../access/path-grants.ts'
 import { clearAllowedReadRoots } from '../access/read-allowlist.ts'
 import { whileClearingLocalData } from '../core/local-data-guard.ts'
-import { askingPage, handle } from '../core/requests.ts'
+import { handle } from '../core/requests.ts'
 import { liveMainWindows } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { clearFileReadCache } from '../files/read-cache.ts'
@@ -36,10 +36,9 @@ export function registerClearLocalData(stores: readonly ClearStore[]) {
   return handle({
     'library:clearLocalData': () =>
       whileClearingLocalData(async () => {
-        const ok = await clearLocalData([...stores, clearLastOpenDialogPath])
-        const asking = askingPage().id
-        for (const window of liveMainWindows()) if (window.id !== asking) window.send('library:localDataCleared', undefined)
-        return { ok }
+        // At once, since to delete much takes a while, in which the user may open another study.
+        for (const window of liveMainWindows()) window.send('library:localDataCleared', undefined)
+        return { ok: await clearLocalData([...stores, clearLastOpenDialogPath]) }
       }),
   })
 }

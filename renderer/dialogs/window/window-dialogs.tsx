@@ -2,7 +2,7 @@ import { lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
 import { resetInstallId } from '../../analytics/index.ts'
 import { askAboutDrawingsAgain } from '../../leaving/index.ts'
-import { noteLocalDataCleared, refreshLibrary } from '../../session/index.ts'
+import { refreshLibrary } from '../../session/index.ts'
 import { useSplashStage } from '../../splash/index.ts'
 import { AboutModal } from '../about/about-modal.tsx'
 import { ReportProblemModal } from '../about/report-problem-modal.tsx'
@@ -25,7 +25,6 @@ async function clearLocalData(): Promise<void> {
   resetInstallId()
   askAboutDrawingsAgain()
   const { ok } = await vexa.library.clearLocalData()
-  noteLocalDataCleared()
   await refreshLibrary()
   if (!ok) throw new Error('Something could not be deleted')
 }
