@@ -28,7 +28,7 @@ export type KeptSettings = {
   putInto(window: ChromiumWindow): void
   /** Call before a page is closed: the browser tells of a change only some time after it, and not at all once the page has gone. */
   takeFrom(page: PageSession): Promise<void>
-  /** Settles when all changes are on the disk. */
+  /** Settles when all changes are on the disk. Call at the end: what could not be written before is tried once more. */
   saved(): Promise<void>
 }
 
@@ -46,12 +46,17 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
 
   let saving: Promise<void> | undefined
   let isChanged = false
+  /** The file could not be written, as when the disk was full for a moment or a virus scanner held it. */
+  let hasFailed = false
   async function save(): Promise<void> {
     while (isChanged) {
       await delay(GATHER_MS)
-      isChanged = false
+      isChanged = hasFailed = false
       const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, settings: Object.fromEntries(settings) })
-      await writeStoreFile(file, text).catch((error: NodeJS.ErrnoException) => console.warn('[settings] are not saved:', error.code))
+      await writeStoreFile(file, text).catch((error: NodeJS.ErrnoException) => {
+        hasFailed = true
+        console.warn('[settings] are not saved:', error.code)
+      })
     }
     saving = undefined
   }
@@ -97,6 +102,10 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
   return {
     putInto: (window) => void unlessClosed(stored ? putBackInto(window) : takeOver(window)),
     takeFrom: (page) => unlessClosed(takeFrom(page)),
-    saved: async () => saving,
+    async saved() {
+      await saving
+      isChanged = hasFailed
+      await save()
+    },
   }
 }
