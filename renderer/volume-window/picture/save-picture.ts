@@ -1,4 +1,5 @@
 /** Saves, copies and prints pictures. */
+import { holdWork } from '../../leaving/index.ts'
 import { i18n } from '../../ui/index.ts'
 
 async function pngOf(canvas: HTMLCanvasElement): Promise<Blob> {
@@ -13,7 +14,11 @@ const bytesOf = async (canvas: HTMLCanvasElement) => new Uint8Array(await (await
 export async function savePicture(canvas: HTMLCanvasElement, name: string) {
   const t = i18n.getFixedT(null, 'common')
   const date = new Date().toISOString().slice(0, 10)
-  return vexa.saveExportFile(await bytesOf(canvas), `${name}_${date}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
+  const bytes = await bytesOf(canvas)
+  // The host goes on without this window, but not without any: on a slow drive the program could end before the file is written.
+  holdWork({ exports: 1 })
+  return vexa.saveExportFile(bytes, `${name}_${date}.png`, [{ name: t('exportFilters.imagePng'), extensions: ['png'] }])
+    .finally(() => holdWork({ exports: 0 }))
 }
 
 export const copyPicture = async (canvas: HTMLCanvasElement) => vexa.copyImageToClipboard(await bytesOf(canvas))
