@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import type { UnsavedChange } from '#shared/lesions/volume-records.ts'
+import type { UnsavedChange, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { image, installHost, settle } from '../../../tests/host-stub.ts'
+import { answerLater, image, installHost, settle } from '../../../tests/host-stub.ts'
 import { changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
 import { allCells, scanSession, windowMessages } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
@@ -44,5 +44,41 @@ test('what was drawn last is copied even if the page ends at once, and the user 
   page.dispatchEvent(new Event('pagehide'))
   await settle()
   expect(windowMessages.getState().strip).not.toBeNull()
+  stop()
+})
+
+test('a lesion comes back also if its series has left the cell and returned before the copies were read', async () => {
+  const locked = new Set<string>()
+  async function request(name: string, _options: object, callback: (lock: object | null) => unknown): Promise<void> {
+    const isFree = !locked.has(name)
+    locked.add(name)
+    // The answer comes from another process.
+    await settle()
+    await callback(isFree ? {} : null)
+    if (isFree) locked.delete(name)
+  }
+  vi.stubGlobal('navigator', { locks: { request } })
+  let copy: VolumeResultRecord | undefined
+  let copies: Promise<readonly VolumeResultRecord[]> = Promise.resolve([])
+  installHost({
+    volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) },
+    unsavedLesions: { load: () => copies, keep: async (_, { kept }) => void (copy ??= kept[0]) },
+  })
+  scanSession.setState({ index: buildDicomIndex([image('left', 1), image('left', 2), image('other')]) })
+  fillSlots(['left'])
+  const stop = followRescue()
+  const lesions = () => allCells()[0]!.lesions
+  lesions().setState((list) => changeLesion(list, list.activeId, (lesion) =>
+    ({ ...lesion, drawing: { ...NOTHING_DRAWN, marks: { first: 'left.1', last: 'left.2' } } })))
+  await vi.waitFor(() => expect(copy).toBeDefined())
+
+  const { promise, answer } = answerLater<readonly VolumeResultRecord[]>()
+  copies = promise
+  for (const series of ['other', 'left', 'other', 'left']) {
+    fillSlots([series])
+    await settle()
+  }
+  answer([copy!])
+  await vi.waitFor(() => expect(lesions().getState().lesions.map(({ recordId }) => recordId)).toContain(copy!.id))
   stop()
 })

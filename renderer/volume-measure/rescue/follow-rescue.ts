@@ -128,7 +128,8 @@ async function bringBackInto(cell: Cell): Promise<void> {
   await saved.reload()
   let isBack = false
   for (const copy of copies) {
-    const own = await claim(copy.id, studyInstanceUID)
+    // If the series has come into another cell meanwhile, that one brings the lesion back.
+    const own = allCells().includes(cell) && (await claim(copy.id, studyInstanceUID))
     if (!own) continue
     if (isCopyOfSaved(copy, saved.state.getState().results, measuredIn(cell))) {
       // The program has ended right after the lesion was saved.
