@@ -13,24 +13,24 @@ const { state, selection } = toolkitAnnotations
 
 const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
 
-/** Noted on a drawing on a rebuilt plane, since the toolkit ties such a drawing only to a frame of reference. */
-type OnVolume = { volumeId?: string }
+/** Noted on a drawing on a rebuilt plane: the frame of reference of its volume, which the next volume of the series has, too. */
+type OnVolume = { volumeSpace?: string }
 
 /** Notes on a drawing which volume it lies on, if it is on a rebuilt plane. Must be called as soon as the drawing is begun. */
 export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
-  Object.assign(metadata, { volumeId: viewport.getVolumeId() } satisfies OnVolume)
+  Object.assign(metadata, { volumeSpace: viewport.getFrameOfReferenceUID() } satisfies OnVolume)
   // The toolkit would show the drawing, flattened, in every plane through its first point. Only a single point looks the
   // same in all planes.
   if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
 }
 
-/** The id of the image that the drawing lies on, or of the volume whose rebuilt plane it lies on. */
-export const drawnOn = ({ metadata }: Annotation): string | undefined => (metadata as OnVolume | undefined)?.volumeId ?? metadata?.referencedImageId
+/** The id of the image that the drawing lies on, or the space of the volume whose rebuilt plane it lies on. */
+export const drawnOn = ({ metadata }: Annotation): string | undefined => (metadata as OnVolume | undefined)?.volumeSpace ?? metadata?.referencedImageId
 
 function shows(viewport: CoreTypes.IViewport, imageOrVolume: string): boolean {
   if (viewport instanceof StackViewport) return viewport.hasImageId(imageOrVolume)
-  return 'hasVolumeId' in viewport && (viewport as CoreTypes.IVolumeViewport).hasVolumeId(imageOrVolume)
+  return viewport.getFrameOfReferenceUID() === imageOrVolume
 }
 
 const viewportShowing = (imageOrVolume: string | undefined) =>
@@ -50,6 +50,12 @@ export const isShownSomewhere = (imageOrVolume: string): boolean =>
   shownOtherwise.has(imageOrVolume) || viewportShowing(imageOrVolume) !== undefined
 
 export const elementShowing = (imageOrVolume: string | undefined): HTMLDivElement | undefined => viewportShowing(imageOrVolume)?.element
+
+/** The id of the image or volume whose voxels are beneath the drawing now. */
+export function voxelsBeneath(annotation: Annotation): string | undefined {
+  const viewport = viewportShowing(drawnOn(annotation))
+  return viewport instanceof BaseVolumeViewport ? viewport.getVolumeId() : drawnOn(annotation)
+}
 
 /** The thick slice that the drawing lies on, if its plane shows one. */
 export const slabBehind = (annotation: Annotation): Slab | undefined => slabOf(viewportShowing(drawnOn(annotation)))

@@ -10,7 +10,7 @@ import { regionStatistics, type RegionStatistics } from '../measure/region-stati
 import { regionWithin, type Region } from '../measure/region-values.ts'
 import type { Slab } from '../measure/slab.ts'
 import { voxelGridOf } from '../measure/voxel-grid.ts'
-import { allAnnotations, drawnOn, redrawAnnotations, slabBehind, type Annotation } from './annotations.ts'
+import { allAnnotations, redrawAnnotations, slabBehind, voxelsBeneath, type Annotation } from './annotations.ts'
 import { isHandBusy } from './presses.ts'
 
 type Data = Annotation['data']
@@ -23,11 +23,13 @@ const drawingOf = (data: Data) => allAnnotations().find((annotation) => annotati
  * volume beneath it is not in memory.
  */
 export const regionOf = (annotation: Annotation, slab = slabBehind(annotation)): Region | undefined =>
-  regionWithin(outlineOf(annotation.metadata?.toolName, annotation.data), drawnOn(annotation), slab)
+  regionWithin(outlineOf(annotation.metadata?.toolName, annotation.data), voxelsBeneath(annotation), slab)
 
 type Measured = {
   readonly points: readonly Vector3[]
   readonly slab: Slab | undefined
+  /** If further images are found, another volume takes the place of the one beneath. */
+  readonly voxels: string | undefined
   readonly figures: RegionStatistics
   /** Until then the region is not measured anew, so that the hand that drags it is not held up. */
   readonly restUntil: number
@@ -60,7 +62,8 @@ export function regionFigures(data: Data): RegionStatistics | undefined {
   const annotation = drawingOf(data)
   if (!annotation) return undefined
   const [points, slab, before, start] = [pointsOf(data), slabBehind(annotation), measured.get(data), performance.now()]
-  if (before && isStill(before, points, slab)) return before.figures
+  const voxels = voxelsBeneath(annotation)
+  if (before && before.voxels === voxels && isStill(before, points, slab)) return before.figures
   // Once the hand has let go, a picture would keep figures that are not right yet.
   if (before && isHandBusy() && start < before.restUntil) {
     redrawAfter(before.restUntil - start)
@@ -71,7 +74,7 @@ export function regionFigures(data: Data): RegionStatistics | undefined {
   const figures = regionStatistics(region)
   const end = performance.now()
   // The toolkit moves the points themselves, so others must be remembered.
-  measured.set(data, { points: points.map((point) => [...point]), slab, figures, restUntil: end + (end - start) / MOST_OF_TIME })
+  measured.set(data, { points: points.map((point) => [...point]), slab, voxels, figures, restUntil: end + (end - start) / MOST_OF_TIME })
   return figures
 }
 
@@ -81,7 +84,7 @@ type PointFigures = { readonly value?: number; readonly unit: string; readonly x
 /** The value beneath the only point of a drawing. Answers undefined beside the image. */
 export function pointFigures(data: Data): PointFigures | undefined {
   const annotation = drawingOf(data)
-  const grid = annotation && voxelGridOf(drawnOn(annotation) ?? '')
+  const grid = annotation && voxelGridOf(voxelsBeneath(annotation) ?? '')
   const [point] = pointsOf(data)
   if (!grid || !point) return undefined
   const voxel = grid.toVoxel(point).map(Math.round) as [number, number, number]

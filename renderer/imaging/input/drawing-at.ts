@@ -17,7 +17,7 @@ export function sliceOfDrawing(viewportId: string, drawing: Annotation): number 
   const [point] = pointsOf(drawing.data)
   const normal = drawing.metadata?.viewPlaneNormal as Vector3 | undefined
   const isInPlane = normal && Math.abs(dot(viewport.getCamera().viewPlaneNormal as Vector3, normal)) > PARALLEL
-  return isInPlane && point && viewport.hasVolumeId(drawnOn(drawing) ?? '') ? sliceThrough(viewport as BaseVolumeViewport & Types.IVolumeViewport, point) : undefined
+  return isInPlane && point && viewport.getFrameOfReferenceUID() === drawnOn(drawing) ? sliceThrough(viewport as BaseVolumeViewport & Types.IVolumeViewport, point) : undefined
 }
 
 /** How close to a drawing the mouse must be to grab it, in px. The toolkit uses the same distance. */

@@ -5,7 +5,7 @@ import { rectangleOutline } from '../measure/outline.ts'
 import { regionStatistics, type RegionStatistics } from '../measure/region-statistics.ts'
 import { endsOfChannels, regionWithin } from '../measure/region-values.ts'
 import { cellView } from '../stack/cell-view.ts'
-import { drawnOn, type Annotation } from '../annotations/annotations.ts'
+import { voxelsBeneath, type Annotation } from '../annotations/annotations.ts'
 
 /** In a narrower window one would see nothing but the noise of a CT. */
 const LEAST_HU = 10
@@ -28,7 +28,7 @@ export class WindowRegionTool extends WindowLevelRegionTool {
   }
 
   override applyWindowLevelRegion = (annotation: Annotation, element: HTMLDivElement) => {
-    const region = regionWithin(rectangleOutline(annotation.data), drawnOn(annotation))
+    const region = regionWithin(rectangleOutline(annotation.data), voxelsBeneath(annotation))
     if (!region) return
     const [{ min, modalityUnit }, { max }] = endsOfChannels(region).map(regionStatistics) as [RegionStatistics, RegionStatistics]
     const width = Math.max(max - min, modalityUnit === 'HU' ? LEAST_HU : 0)

@@ -46,9 +46,11 @@ it('a shared volume is made of the images, which outlive it unchanged', async ()
 })
 
 it('an image whose source was closed goes with the last volume that needed it', async () => {
-  await buildFromImages({ volumeId: 'shared', images, signal })
+  for (const volumeId of ['first', 'next']) await buildFromImages({ volumeId, images, signal })
   setHeader('test:1', undefined)
-  dropVolume('shared')
+  dropVolume('first')
+  expect(cache.isLoaded('test:1')).toBe(true)
+  dropVolume('next')
   expect(images.map(({ imageId }) => cache.isLoaded(imageId))).toEqual([true, false, true])
 })
 

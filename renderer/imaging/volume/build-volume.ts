@@ -27,7 +27,6 @@ export type VolumeVoxels = {
 
 type VolumeRequest = {
   readonly volumeId: string
-  readonly frameOfReferenceUID?: string
   readonly images: readonly VolumeImage[]
   readonly signal: AbortSignal
 }
@@ -83,7 +82,7 @@ async function buildSpread(request: VolumeRequest, stack: SliceStack): Promise<V
 
 /** Uses the voxels of the images themselves where it can. Only an image that is missing gets blank ones. */
 export async function buildFromImages(request: VolumeRequest): Promise<VolumeVoxels> {
-  const { volumeId, frameOfReferenceUID, signal } = request
+  const { volumeId, signal } = request
   const stack = stackOf(request.images)
   if (stack.places) return buildSpread(request, stack)
   const { grid, order } = stack
@@ -95,6 +94,6 @@ export async function buildFromImages(request: VolumeRequest): Promise<VolumeVox
   // Other cells may have pushed images out of the cache while the last ones arrived.
   for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
   const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))
-  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images), frameOfReferenceUID }, signal)
+  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images) }, signal)
   return { grid, slices: images.map(({ image }) => (image ? (image.getPixelData() as Voxels) : blank)) }
 }

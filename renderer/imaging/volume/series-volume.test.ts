@@ -1,9 +1,11 @@
 import { cache } from '@cornerstonejs/core'
 import { registerDefaultProviders } from '@cornerstonejs/metadata'
+import { annotation } from '@cornerstonejs/tools'
 import { afterEach, expect, it, vi } from 'vitest'
 import { makeDicom, type Attributes } from '../../../tests/dicom/make-dicom.ts'
 import { makeSeries } from '../../../tests/dicom/make-series.ts'
 import { parseHeaderOfBytes } from '../../../workers/header-parse/parse-file.ts'
+import { regionFigures } from '../annotations/figures.ts'
 import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
 import { isInColour, regionWithin } from '../measure/region-values.ts'
 import { loadMprVolume, type MprVolumeLoadRequest, type SeriesVolume } from './series-volume.ts'
@@ -18,6 +20,7 @@ registerDefaultProviders()
 const files = new Map<string, Uint8Array>()
 vi.stubGlobal('vexa', { readFile: async (file: string) => new Uint8Array(files.get(file)!), hasFileGrown: async () => false })
 vi.stubGlobal('navigator', {})
+vi.stubGlobal('HTMLDivElement', EventTarget)
 
 const held: SeriesVolume[] = []
 afterEach(() => {
@@ -66,6 +69,19 @@ it('knows on planes of a series in colour that a region has no single value', as
   const outline = [[0, 5, 10], [3, 5, 10], [3, 5, 30], [0, 5, 30]] as const
   const isColoured = async (more: Attributes) => isInColour(regionWithin(outline, (await load(seriesOf(more))).volumeId)!)
   expect([await isColoured({}), await isColoured({ SamplesPerPixel: 3, BitsAllocated: 8 })]).toEqual([false, true])
+})
+
+it('makes another volume once further images were found, also while the first is still shown, and measures a region anew', async () => {
+  const { instances, ...series } = seriesOf()
+  const data = { handles: { points: [[0, 5, 9], [3, 5, 9], [0, 5, 31], [3, 5, 31]] } }
+  const measured = async (found: typeof instances) => {
+    const { volumeId: volumeSpace } = await load({ ...series, instances: found })
+    annotation.state.removeAnnotation('region')
+    annotation.state.addAnnotation({ annotationUID: 'region', data, metadata: { toolName: 'RectangleROI', volumeSpace } } as never, 'patient')
+    const { min, max } = regionFigures(data as never)!
+    return [min, max]
+  }
+  expect([await measured(instances.filter((_, slice) => slice % 2 === 0)), await measured(instances)]).toEqual([[160, 240], [120, 280]])
 })
 
 it('tells the window of its middle slice, or of the next one that can be read', async () => {

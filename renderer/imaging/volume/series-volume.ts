@@ -8,8 +8,7 @@
  * - An own volume is for one view alone, which may smooth it, cut it and write into it as it likes. The toolkit does not
  *   know it.
  *
- * Whoever loads a volume holds it, and lets it go once no viewport of theirs shows it any more. It ends with its last
- * holder; a load that begins meanwhile waits for that end and then starts anew.
+ * Whoever loads a volume holds it, and lets it go once no viewport of theirs shows it any more. It ends with its last holder.
  */
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import { ensureImagingInitialized } from '../engine/set-up.ts'
@@ -55,12 +54,7 @@ export type SeriesVolume = VolumeVoxels & {
 }
 
 const hold = createSharedWork<SeriesVolume>((volume) => volume.release())
-let ownVolumes = 0
-
-function volumeIdFor({ seriesInstanceUID, correctGantryTilt, voxels }: MprVolumeLoadRequest): string {
-  const shared = `mpr-volume-${seriesInstanceUID}${correctGantryTilt ? ':tilt' : ''}`
-  return voxels === 'own' ? `${shared}:own-${++ownVolumes}` : shared
-}
+let volumes = 0
 
 /**
  * Loads the volume of a series, for cells and all windows that show one and not for MPR alone.
@@ -68,9 +62,12 @@ function volumeIdFor({ seriesInstanceUID, correctGantryTilt, voxels }: MprVolume
  */
 export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
   await ensureImagingInitialized()
-  const volumeId = volumeIdFor(request)
+  const { seriesInstanceUID, instances, correctGantryTilt, voxels } = request
+  const space = `mpr-volume-${seriesInstanceUID}${correctGantryTilt ? ':tilt' : ''}`
+  const volumeId = `${++volumes}/${space}`
   try {
-    const { result, release } = await hold(volumeId, buildVolume(volumeId, request), request)
+    // Once a scan has found more images, the next who asks gets another volume.
+    const { result, release } = await hold(voxels === 'own' ? volumeId : `${instances.length}/${space}`, buildVolume(volumeId, request), request)
     return { ...result, release }
   } catch (error) {
     throw request.signal?.aborted ? new MprVolumeLoadCancelledError() : error
@@ -138,7 +135,7 @@ async function build(
   const { images, growing } = await loadImages(volumeId, wanted, signal, (done, total, early) => onProgress(done, parts * total, early))
   // The toolkit cannot change the type of the voxels that it draws, so another type needs another volume.
   const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
-  const request = { volumeId: isAnother ? `${volumeId}:whole` : volumeId, frameOfReferenceUID: volumeId, images, signal }
+  const request = { volumeId: isAnother ? `whole-${volumeId}` : volumeId, images, signal }
   const release = () => {
     dropVolume(request.volumeId)
     dropVolume(volumeId)

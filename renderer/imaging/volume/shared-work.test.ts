@@ -46,23 +46,6 @@ it('goes on when one of two leaves, and stops when both have', async () => {
   expect(log).toEqual(['start first', 'abort first'])
 })
 
-it('starts anew only after what was given up has come to its end', async () => {
-  const leaving = new AbortController()
-  const left = hold('a', work('old'), { signal: leaving.signal })
-  await settle()
-  const finishOld = finish
-  leaving.abort()
-  await expect(left).rejects.toThrow()
-  const next = hold('a', work('new'), {})
-  await settle()
-  expect(log).toEqual(['start old', 'abort old'])
-  finishOld('old')
-  await vi.waitUntil(() => log.includes('start new'))
-  finish('new')
-  expect((await next).result).toBe('new')
-  expect(log).toEqual(['start old', 'abort old', 'end old', 'start new'])
-})
-
 it('can be asked for again after a failure', async () => {
   await expect(hold('a', () => Promise.reject(new Error('no disc')), {})).rejects.toThrow('no disc')
   const again = hold('a', work('again'), {})

@@ -1,6 +1,6 @@
 /**
- * Work whose result several callers share. Whoever asks for the same thing gets the same result, and the result ends
- * when the last of them releases it. If somebody asks again while it is still ending, it is made anew afterwards.
+ * Work whose result several callers share. Whoever asks for the same thing gets the same result, which ends when the last of them
+ * releases it.
  */
 type Listener<T> = (done: number, total: number, early?: T) => void
 
@@ -29,17 +29,12 @@ const abortOf = (signal: AbortSignal | undefined) =>
 
 export function createSharedWork<T>(end: (result: T) => void) {
   const entries = new Map<string, Entry<T>>()
-  const endings = new Map<string, Promise<void>>()
 
   function start(name: string, work: Work<T>): Entry<T> {
     const listeners = new Set<Listener<T>>()
     const abort = new AbortController()
-    const begin = async () => {
-      await endings.get(name)
-      abort.signal.throwIfAborted()
-      return work(abort.signal, (...told) => listeners.forEach((listener) => listener(...told)))
-    }
-    const entry: Entry<T> = { result: begin(), listeners, abort, holders: 0 }
+    const result = work(abort.signal, (...told) => listeners.forEach((listener) => listener(...told)))
+    const entry: Entry<T> = { result, listeners, abort, holders: 0 }
     entries.set(name, entry)
     entry.result.catch(() => forget(name, entry))
     return entry
@@ -53,11 +48,7 @@ export function createSharedWork<T>(end: (result: T) => void) {
     if (--entry.holders > 0) return
     forget(name, entry)
     entry.abort.abort()
-    const ending = entry.result.then(end, () => {})
-    endings.set(name, ending)
-    void ending.then(() => {
-      if (endings.get(name) === ending) endings.delete(name)
-    })
+    entry.result.then(end, () => {})
   }
 
   return async function hold(name: string, work: Work<T>, { signal, onProgress }: Asker<T>): Promise<Held<T>> {

@@ -19,15 +19,11 @@ import { fillBitByBit, textureOf } from './voxel-texture.ts'
 export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
 
 type Content = VolumeDetails & {
+  /** What follows the first slash is the same for all volumes that may take each other's place. */
   readonly volumeId: string
   readonly slices: readonly VolumeSlice[]
   /** A type that holds the values of every slice. */
   readonly type: VoxelType
-  /**
-   * The toolkit shows a drawing in all volumes of its frame of reference, which all series of an exam may share. So each volume has
-   * one of its own, unless this names that of the volume which it replaces.
-   */
-  readonly frameOfReferenceUID?: string
 }
 
 const { MetadataModules } = Enums
@@ -64,13 +60,14 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
 }
 
 /** Makes a volume of images that may still be loading. Their slices are blank until they arrive. */
-export function putVolume({ volumeId, grid, type, like, seriesWay, frameOfReferenceUID }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
+export function putVolume({ volumeId, grid, type, like, seriesWay }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
   const metadata = utilities.makeVolumeMetadata([like])
   const volume = new ImageVolume({
     volumeId,
     metadata: {
       ...metadata,
-      FrameOfReferenceUID: frameOfReferenceUID ?? volumeId,
+      // The toolkit shows a drawing in all volumes of its frame of reference, which all series of an exam may share.
+      FrameOfReferenceUID: volumeId.slice(volumeId.indexOf('/') + 1),
       ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
       PixelSpacing: [grid.spacing[1], grid.spacing[0]],
       Columns: grid.columns,
@@ -128,7 +125,8 @@ export async function cacheVolume(content: Content, signal: AbortSignal): Promis
 function dropImages(volumeId: string, imageIds: readonly ImageId[]): void {
   for (const [slice, imageId] of imageIds.entries()) {
     const image = cache.getImage(imageId)
-    if (!image) continue
+    // The volume that takes the place of this one may need the image, too.
+    if (!image || (image.sharedCacheKey ?? volumeId) !== volumeId) continue
     image.sharedCacheKey = undefined
     const isOwn = imageId === ownSliceId(volumeId, slice)
     // The source of the image may have been closed while the volume still needed it.

@@ -2,8 +2,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import {
-  cellView, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane,
-  type SeriesVolume,
+  cellView, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane, type SeriesVolume,
 } from '../../imaging/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
 import type { Live } from '../state/live.ts'
@@ -37,6 +36,8 @@ export type CellReformat = {
   end(): void
   /** Call after the cell has loaded its series again. Shows the plane that the user has chosen, and answers whether there is one. */
   resume(): boolean
+  /** Call once the scan can find no more images of the series. A plane that lacks some of them is made anew. */
+  noteWhole(): void
   /**
    * Whether the viewport holds something else than the picture on screen: acquired images while a plane comes back, or a plane that
    * does not have the user's window and zoom yet.
@@ -69,10 +70,13 @@ export function createCellReformat(cell: {
   const volumes: SeriesVolume[] = []
   let isReplaced = false
   let unfollowChoice: (() => void) | undefined
+  /** How many images the series had when the last volume was asked for. */
+  let known = 0
 
   async function build({ plane }: PlaneChoice): Promise<void> {
     const [element, instances] = [cell.element.getState(), cell.instances()]
     if (!element) return
+    known = instances.length
     switching?.abort()
     const { signal } = (switching = new AbortController())
     unfollowChoice ??= tiltChoices.subscribe(followChoice)
@@ -147,6 +151,10 @@ export function createCellReformat(cell: {
       const choice = choiceNow()
       if (choice) void build(choice)
       return choice !== null
+    },
+    noteWhole() {
+      const choice = choiceNow()
+      if (choice && known < cell.instances().length) void build(choice)
     },
     isUnfinished: () => isReplaced || (cell.state.getState().rebuilt !== null && !cellView(viewportId)?.isRebuilt),
     freeMemory() {

@@ -126,6 +126,7 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   void whole.then(() => {
     isGrowing = false
     loader.follow()
+    reformat.noteWhole()
   })
   const saved = createCellSaved({ slot, viewportId, seriesUID, listed, grid, state, look, element, isReady })
 

@@ -81,7 +81,7 @@ export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text
     annotationUID: crypto.randomUUID(),
     highlighted: false,
     invalidated: false,
-    metadata: { toolName: TOOL, FrameOfReferenceUID: CANVAS_ID, volumeId: CANVAS_ID } as Annotation['metadata'],
+    metadata: { toolName: TOOL, FrameOfReferenceUID: CANVAS_ID, volumeSpace: CANVAS_ID } as Annotation['metadata'],
     data: { label: text, handles: { points: [placeOf(tip), placeOf(tail)], activeHandleIndex: null } },
   }
   toolkit.state.addAnnotation(drawing, CANVAS_ID)
