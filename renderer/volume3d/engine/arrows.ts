@@ -39,7 +39,7 @@ const drawings = () => annotationsOn([CANVAS_ID])
  * than the one in which it is not, and the user may switch between them.
  */
 const pointOf = (place: readonly number[]): Vector3 => pointOfPlace(shown!, place as Vector3)
-const placeOf = (point: Vector3) => [...placeInPatient(shown!, point)] as [number, number, number]
+const placeOf = (point: Vector3, grid = shown!) => [...placeInPatient(grid, point)] as [number, number, number]
 
 function arrowOf(annotation: Annotation): Arrow {
   const { handles, label } = annotation.data
@@ -76,13 +76,14 @@ export function selectArrow(id: string | undefined): void {
   if (id) toolkit.selection.setAnnotationSelected(id, true)
 }
 
-export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text'>): void {
+/** `grid` is the volume in which the ends were chosen. Another one may be on screen by now. */
+export function addArrow({ tip, tail, text }: Pick<Arrow, 'tip' | 'tail' | 'text'>, grid: VolumeGrid): void {
   const drawing: Annotation = {
     annotationUID: crypto.randomUUID(),
     highlighted: false,
     invalidated: false,
     metadata: { toolName: TOOL, FrameOfReferenceUID: CANVAS_ID, volumeSpace: CANVAS_ID } as Annotation['metadata'],
-    data: { label: text, handles: { points: [placeOf(tip), placeOf(tail)], activeHandleIndex: null } },
+    data: { label: text, handles: { points: [placeOf(tip, grid), placeOf(tail, grid)], activeHandleIndex: null } },
   }
   toolkit.state.addAnnotation(drawing, CANVAS_ID)
   triggerEvent(eventTarget, Enums.Events.ANNOTATION_COMPLETED, { annotation: drawing })

@@ -96,7 +96,7 @@ export function openWords(scene: VolumeScene, at: Point, words?: Words): void {
 }
 
 /** The arrow points to where the drag ends. */
-export function drawArrow({ eye, size }: VolumeScene, start: Point) {
+export function drawArrow({ eye, size, grid }: VolumeScene, start: Point) {
   let last = start
   const show = (tip: Arrow['tip']) => arrowDraft.setState({ tip, tail: pointBehind(eye, size, start, tip) }, true)
   return {
@@ -111,7 +111,7 @@ export function drawArrow({ eye, size }: VolumeScene, start: Point) {
       askForArrowText(ARROW_VIEW_ID, (text) => {
         const { tip: at, tail } = arrowDraft.getState()
         arrowDraft.setState({ tip: null, tail: null }, true)
-        if (text !== undefined && at) addArrow({ tip: at, tail, text })
+        if (text !== undefined && at) addArrow({ tip: at, tail, text }, grid)
       })
     },
   }
