@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
+import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
 import type { VolumeStoreOp } from '#shared/lesions/volume-records.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { image, installHost, settle } from '../../../tests/host-stub.ts'
 import { changeLesion, NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { allCells, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
+import { measuredSeriesOf } from '../measured/measured-cell.ts'
+import { deleteSaved } from './delete-saved.ts'
 import { saveLesions, saves } from './save-lesions.ts'
 import { saveErrorText } from './why-not-savable.ts'
 
@@ -37,6 +40,28 @@ test('a lesion is saved once all images of its series are there, with the height
   scanSession.setState({ scanStatus: 'done' })
   await saving
   expect(saved).toMatchObject([{ type: 'upsertMany', records: [{ volumeCm3: (40 * 20 * 15) / 2000, spacingMm: 5 }] }])
+})
+
+test('a lesion whose record is deleted while its changes are being saved is stored once', async () => {
+  let file: StudyResults = { remember: true, results: [] }
+  installHost({ volumeMeasure: {
+    load: async () => ({ ...file, notice: null }),
+    async apply(_, op) {
+      file = applyVolumeOp(file, op)!
+      return { ok: true, ...file }
+    },
+  } })
+  const [cell] = allCells() as [ReturnType<typeof allCells>[number]]
+  const saveUpTo = (last: string) => {
+    cell.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing: { ...measured, marks: { ...measured.marks, last } } })))
+    return saveLesions(cell, [cell.lesions.getState().activeId])
+  }
+  await saveUpTo('growing.2')
+  const saving = saveUpTo('growing.3')
+  deleteSaved(measuredSeriesOf(cell.listed.getState()), file.results[0]!)
+  await saving
+  await saveUpTo('growing.2')
+  expect(file.results).toHaveLength(1)
 })
 
 test('what goes wrong before anything is written is told in words, and not as a full disk', async () => {

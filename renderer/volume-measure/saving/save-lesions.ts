@@ -84,8 +84,9 @@ async function save(cell: MeasuredCell, lesionIds: readonly string[]): Promise<v
     if (!reply.ok) continue
     // The host shortens long texts, so its version of the record is kept.
     const kept = reply.results.find(({ id }) => id === record.id) ?? record
+    // If the record was deleted meanwhile, the lesion has got another id, and would be saved a second time with it.
     cell.lesions.setState((now) => changeLesion(now, lesion.id, (each) => ({
-      ...each, color: kept.color, saved: { record: kept, drawing: lesion.drawing }, former: undefined, wizard: each.wizard && nextWizard(each.wizard, { type: 'saved' }),
+      ...each, recordId: kept.id, color: kept.color, saved: { record: kept, drawing: lesion.drawing }, former: undefined, wizard: each.wizard && nextWizard(each.wizard, { type: 'saved' }),
     })))
   }
 }
