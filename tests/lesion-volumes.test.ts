@@ -5,6 +5,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { VolumeResultRecord } from '#shared/lesions/volume-records.ts'
+import { lockAlone } from '../main/core/process-lock.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
@@ -206,4 +207,21 @@ it('with each lesion counting as it was measured, beside others and after the pr
   await page.getByRole('dialog', { name: 'Saved lesions' }).getByRole('button', { name: 'Edit' }).click()
   await expectTrueVolumes('both lesions after a kill', FIRST)
   expect((await listed()).map(({ volume }) => volume).toSorted()).toEqual(before.toSorted())
+})
+
+it('with the outlines of one lesion together, though the name of the one before is written late', async () => {
+  await press('New measurement')
+  await tool('Pen')
+  await outline(2, [40, 48], 10)
+  await save()
+  const release = (await lockAlone(path.join(userData, 'volume-measurements')))!
+  await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst')
+  await page.keyboard.press('Enter')
+  await press('New measurement')
+  await tool('Pen')
+  await outline(4, [40, 48], 10)
+  await release()
+  await eventually('the name', async () => (await recordsIn('volume-measurements')).some(({ name }) => name === 'Cyst'))
+  await outline(5, [40, 48], 10)
+  await panel().getByText('Manual: 2 slices').waitFor()
 })

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { Button, Notice, Spinner, tooltip } from '../../ui/index.ts'
 import { acceptGhosts } from '../draw/ghosts.ts'
-import { canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
+import { activeLesion, canAddLesion, MAX_LESIONS_PER_CELL, type Method } from '../../lesions/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
 import { useActiveLesion, useLesions, useMeasuredCell, useMeasuredSeries, useStack, useUnshowable } from '../measured/use-measured-cell.ts'
 import { savedOf } from '../results/study-results.ts'
@@ -58,8 +58,9 @@ export function SaveControls({ method, children }: { readonly method: Method; re
   const finish = async () => {
     if (!isKept && !whyNot) await saveLesions(cell, [lesion.id])
     const now = measuredIn(cell)
-    const saved = now.lesions.find(({ id }) => id === lesion.id)
-    if (saved && isSavedUnchanged(saved, now.stack, savedOf(series))) begin()
+    const active = activeLesion(now)
+    // Where the disk is slow, the user may have gone on to another lesion by himself.
+    if (active.id === lesion.id && isSavedUnchanged(active, now.stack, savedOf(series))) begin()
   }
 
   return (
