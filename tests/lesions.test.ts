@@ -304,6 +304,24 @@ it('a lesion grows from one click, and once it is given up the next one begins a
   expect(await panel().getByRole('button', { name: range }).count()).toBe(0)
   await page.keyboard.press('Control+z')
   await panel().getByRole('button', { name: range }).waitFor()
+  // What is deleted while it grows again comes back ready for use.
+  await press('New lesion')
+  await panel().getByRole('radio').first().click()
+  await press(/^3D segmentation: /)
+  const hold = (isHeld: boolean) => page.evaluate((isHeld) => {
+    const worker = Worker.prototype as Worker & { post?: Worker['postMessage'] }
+    worker.post ??= worker.postMessage
+    worker.postMessage = isHeld ? () => {} : worker.post
+  }, isHeld)
+  await hold(true)
+  await press('Start 3D segmentation')
+  await panel().getByRole('button', { name: 'Delete lesion' }).first().click()
+  await press(/^Delete$/)
+  await hold(false)
+  await page.keyboard.press('Control+z')
+  await panel().getByRole('button', { name: 'Delete lesion' }).nth(1).click()
+  await press(/^Delete$/)
+  await panel().getByRole('button', { name: 'Reset' }).click({ trial: true })
   await press('Open in slice-by-slice')
   await shows(/^3D segmentation done: 11 slices/)
   await press('Back')

@@ -137,14 +137,20 @@ function useSummaries(flow: Flow, wizard: Wizard, { slices, volumeCm3 }: Figures
   }
 }
 
-/** Stops growing and picking when the user chooses another lesion or closes the panel. */
+/**
+ * Stops growing and picking when the user chooses another lesion or closes the panel. Nothing goes on when he comes to the lesion either,
+ * though undo may have brought it back as it was while it grew.
+ */
 function useLeaving(flow: Flow): void {
   const leave = useEffectEvent(() => {
     abandonGrow(flow)
     const { busy, note } = wizardOf(flow)
     if (busy || note) tell(flow, { type: 'stopped' })
   })
-  useEffect(() => () => leave(), [])
+  useEffect(() => {
+    leave()
+    return () => leave()
+  }, [])
 }
 
 /** The cell has one brush. This method gives each lesion the one back that the user had there. */
