@@ -353,6 +353,17 @@ test('an outline drawn while slices are being filled in stays as it was drawn', 
   expect(['1.2', '1.3', '1.4'].map(area)).toEqual([1600, 100, 1600])
 })
 
+test('no slices are filled in towards an outline that the user has taken back meanwhile', async () => {
+  take({ draws: 'outline', mode: 'pen' })
+  drag(square(10, 40))
+  shown = '1.5'
+  drag(square(10, 40))
+  const accepting = acceptGhosts(cell, cell.lesions.getState().activeId)
+  undoDrawing()
+  await accepting
+  expect([...drawing().regions.keys()]).toEqual(['1.1'])
+})
+
 test('a click on a slice that was filled in accepts it; the pen draws anew there, and the brush corrects it', async () => {
   take({ draws: 'outline', mode: 'pen' })
   drag(square(10, 40))

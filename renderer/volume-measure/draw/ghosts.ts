@@ -2,6 +2,7 @@
  * Fills in the slices between two outlined ones. The result is called a ghost until the user accepts it. Ghosts are
  * computed in workers, once for each pair of outlines, and are not shown before they are ready.
  */
+import type { LesionSlice } from '../../../workers/lesions/body/body.ts'
 import type { Region } from '../../../workers/lesions/region.ts'
 import { runJob } from '../../../workers/lesions/run/run-job.ts'
 import { endAll } from '../../ui/index.ts'
@@ -27,10 +28,11 @@ export function ghostOn({ drawing, interpolates }: Pick<Lesion, 'drawing' | 'int
 
 /**
  * The drawing in which the ghosts of an earlier one have become outlines, on the images for which `isAccepted` answers true. Only those
- * count that are computed. What the user has drawn since wins over them.
+ * count that are computed, and that still lie between the same outlines. What the user has drawn since wins over them.
  */
 function withGhosts(drawing: LesionDrawing, stack: Stack, of: LesionDrawing, isAccepted: (image: ImageUid) => boolean): LesionDrawing {
-  const all = gapsOf(of, stack).flatMap((gap) =>
+  const isThere = ({ slice, region }: LesionSlice) => drawing.regions.get(stack.images[slice]!.uid) === region
+  const all = gapsOf(of, stack).filter(({ from, to }) => isThere(from) && isThere(to)).flatMap((gap) =>
     (madeFor(gap) ?? []).flatMap((region, index) => (region ? [[stack.images[gap.from.slice + 1 + index]!.uid, region] as const] : [])))
   const ghosts = all.filter(([uid]) => isAccepted(uid))
   return ghosts.length > 0 ? { ...drawing, regions: new Map([...ghosts, ...drawing.regions]) } : drawing
