@@ -2,14 +2,30 @@ import { expect, test, vi } from 'vitest'
 import type { UnsavedChange, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { answerLater, image, installHost, settle } from '../../../tests/host-stub.ts'
-import { changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
+import { changeLesion, NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { allCells, scanSession, windowMessages } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
 import { followRescue } from './follow-rescue.ts'
 
 const page = new EventTarget()
 vi.stubGlobal('window', page)
-vi.stubGlobal('navigator', { locks: { request: async (_name: string, _options: object, callback: (lock: object) => unknown) => callback({}) } })
+const locked = new Set<string>()
+vi.stubGlobal('navigator', { locks: {
+  async request(name: string, _options: object, callback: (lock: object | null) => unknown) {
+    if (locked.has(name)) return callback(null)
+    locked.add(name)
+    await callback({})
+    locked.delete(name)
+  },
+} })
+
+function openCell(series: string) {
+  scanSession.setState({ index: buildDicomIndex([image(series, 1), image(series, 2), image(series, 3)]) })
+  fillSlots([series])
+  const [{ lesions }] = allCells() as [ReturnType<typeof allCells>[number]]
+  const draw = (drawing: LesionDrawing) => lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, drawing })))
+  return { draw, mark: (last: string) => draw({ ...NOTHING_DRAWN, marks: { first: `${series}.1`, last } }) }
+}
 
 test('what was drawn last is copied even if the page ends at once, and the user hears of copies that fail', async () => {
   let isFull = false
@@ -25,11 +41,7 @@ test('what was drawn last is copied even if the page ends at once, and the user 
       },
     },
   })
-  scanSession.setState({ index: buildDicomIndex([image('drawn', 1), image('drawn', 2), image('drawn', 3)]) })
-  fillSlots(['drawn'])
-  const [{ lesions }] = allCells() as [ReturnType<typeof allCells>[number]]
-  const mark = (last: string) => lesions.setState((list) => changeLesion(list, list.activeId, (lesion) =>
-    ({ ...lesion, drawing: { ...NOTHING_DRAWN, marks: { first: 'drawn.1', last } } })))
+  const { mark } = openCell('drawn')
   const stop = followRescue()
   mark('drawn.2')
   await settle()
@@ -44,6 +56,32 @@ test('what was drawn last is copied even if the page ends at once, and the user 
   page.dispatchEvent(new Event('pagehide'))
   await settle()
   expect(windowMessages.getState().strip).not.toBeNull()
+  stop()
+})
+
+test('what is drawn while the copy before is still being removed is copied, too', async () => {
+  const removed = answerLater<void>()
+  const kept: string[] = []
+  installHost({
+    volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) },
+    unsavedLesions: {
+      load: async () => [],
+      async keep(_, change) {
+        kept.push(...change.kept.map(({ abcSlices }) => abcSlices!.lastSop))
+        if (change.ended.length > 0) await removed.promise
+      },
+    },
+  })
+  const { draw, mark } = openCell('next')
+  const stop = followRescue()
+  mark('next.2')
+  await settle()
+  draw(NOTHING_DRAWN)
+  mark('next.3')
+  await settle()
+  removed.answer()
+  await settle()
+  expect(kept).toEqual(['next.2', 'next.3'])
   stop()
 })
 

@@ -62,13 +62,18 @@ function send({ studyInstanceUID }: Claim, { kept = [], ended = [] }: Partial<Un
   return sent
 }
 
+/** The removal of copies by the ids of their lesions. Until it is written, this window still has its claim. */
+const removals = new Map<string, Promise<void>>()
+
+const removeCopy = (id: string, own: Claim) => removals.set(id, send(own, { ended: [id] }).finally(own.letGo))
+
 /** Makes the copies agree with the window. It must not wait in between, because the page may be about to end. */
 function writeCopies(): void {
   const unsaved = unsavedLesions()
   for (const [id, own] of claims) {
     if (unsaved.has(id)) continue
     claims.delete(id)
-    if (own) void send(own, { ended: [id] }).finally(own.letGo)
+    if (own) removeCopy(id, own)
   }
   for (const [id, each] of unsaved) {
     const own = claims.get(id)
@@ -92,6 +97,8 @@ async function claim(id: string, studyInstanceUID: string): Promise<Claim | unde
 
 async function claimNew(id: string, { cell }: Unsaved): Promise<void> {
   claims.set(id, null)
+  // The user may have gone on a moment after he had saved the lesion, or taken back a change.
+  await removals.get(id)
   const own = await claim(id, measuredSeriesOf(cell.listed.getState()).studyInstanceUID)
   if (!own) return
   // The lesion may have been saved or discarded meanwhile.
@@ -133,7 +140,7 @@ async function bringBackInto(cell: Cell): Promise<void> {
     if (!own) continue
     if (isCopyOfSaved(copy, saved.state.getState().results, measuredIn(cell))) {
       // The program has ended right after the lesion was saved.
-      void send(own, { ended: [copy.id] }).finally(own.letGo)
+      removeCopy(copy.id, own)
       continue
     }
     if (allCells().includes(cell) && bringBack(cell, copy, saved.state.getState().results)) {
