@@ -180,6 +180,8 @@ export function followMouse(view: HTMLElement): () => void {
     changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, Math.exp(-event.deltaY * ZOOM_PER_WHEEL), grid, size) }))
   }, { passive: false, signal })
   return () => {
+    // Another volume may come while the hand is at work.
+    letGo(true)
     clearTimeout(resting)
     end.abort()
   }
