@@ -1,6 +1,6 @@
 /** What other folders may use of the imaging toolkit. The toolkit's quirks end in this folder. */
 export {
-  allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, exchangeAnnotations, findAnnotation, isOnPicture, isShownSomewhere,
+  allAnnotations, annotationsOfViewport, annotationsOn, deselectAnnotations, drawnOn, exchangeAnnotations, findAnnotation, isOnPicture, isShownSomewhere, moveWithPlanes,
   redrawAnnotations, removeAnnotations, selectedAnnotations, showDrawingsOn, type Annotation,
 } from './annotations/annotations.ts'
 export {

@@ -5,7 +5,9 @@
  */
 import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { slabOf, type Slab } from '../measure/slab.ts'
+import { pointOnPlanes } from '../measure/target.ts'
 
 export type Annotation = Types.Annotation
 
@@ -13,13 +15,17 @@ const { state, selection } = toolkitAnnotations
 
 const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
 
-/** Noted on a drawing on a rebuilt plane: the frame of reference of its volume, which the next volume of the series has, too. */
-type OnVolume = { volumeSpace?: string }
+/**
+ * Noted on a drawing on a rebuilt plane: the frame of reference of its volume, which the next volume of the series has, too, and where the planes
+ * had the origin of the patient's coordinates.
+ */
+type OnVolume = { volumeSpace?: string; origin?: Vector3 }
 
 /** Notes on a drawing which volume it lies on, if it is on a rebuilt plane. Must be called as soon as the drawing is begun. */
 export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
-  Object.assign(metadata, { volumeSpace: viewport.getFrameOfReferenceUID() } satisfies OnVolume)
+  const origin = pointOnPlanes(viewport.getVolumeId(), [0, 0, 0])
+  Object.assign(metadata, { volumeSpace: viewport.getFrameOfReferenceUID(), origin } satisfies OnVolume)
   // The toolkit would show the drawing, flattened, in every plane through its first point. Only a single point looks the
   // same in all planes.
   if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
@@ -60,6 +66,20 @@ export function voxelsBeneath(annotation: Annotation): string | undefined {
 /** The thick slice that the drawing lies on, if its plane shows one. */
 export const slabBehind = (annotation: Annotation): Slab | undefined => slabOf(viewportShowing(drawnOn(annotation)))
 
+/** The planes of a series with a tilted gantry move when more of its images are found. What was drawn on them has to go along. */
+export function moveWithPlanes(annotations: readonly Annotation[]): void {
+  for (const annotation of annotations) {
+    const { metadata, data: { handles, contour } } = annotation
+    const { volumeSpace, origin: before } = (metadata ?? {}) as OnVolume
+    if (!volumeSpace || !before || !isShownSomewhere(volumeSpace)) continue
+    const origin = pointOnPlanes(voxelsBeneath(annotation)!, [0, 0, 0])
+    const points = new Set([metadata?.planeRestriction?.point, ...(handles?.points ?? []), ...(contour?.polyline ?? [])])
+    for (const point of points) for (const axis of [0, 1, 2] as const) if (point) point[axis] += origin[axis] - before[axis]
+    Object.assign(metadata!, { origin } satisfies OnVolume)
+    annotation.invalidated = true
+  }
+}
+
 export const findAnnotation = (id: string): Annotation | undefined => state.getAnnotation(id)
 
 export function annotationsOn(imagesAndVolumes: readonly string[]): Annotation[] {
@@ -99,6 +119,7 @@ export function exchangeAnnotations(gone: readonly Annotation[], back: readonly 
     const target = elementShowing(imageOrVolume) ?? (shownOtherwise.has(imageOrVolume) ? imageOrVolume : undefined)
     annotation.highlighted = false
     if (!target) continue
+    moveWithPlanes([annotation])
     state.addAnnotation(annotation, target)
     if (selected.includes(annotationUID)) selection.setAnnotationSelected(annotationUID, true, true)
   }

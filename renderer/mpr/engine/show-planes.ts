@@ -1,6 +1,6 @@
 import { PlanarRotateTool } from '@cornerstonejs/tools'
 import { deselectAnnotations, followRecovery, provideTool, redrawAnnotations } from '../../imaging/index.ts'
-import { followDrawings, restyle, selectedDrawings, setViewportKind } from '../../tools/index.ts'
+import { followDrawings, noteShownImages, restyle, selectedDrawings, setViewportKind } from '../../tools/index.ts'
 import { endAll } from '../../ui/index.ts'
 import { applyMprControls } from './controls.ts'
 import { CrosshairsTool } from './crosshairs-tool.ts'
@@ -25,6 +25,7 @@ export function showPlanes({ elements, onReady, onFailed, ...content }: ShownPla
     try {
       if (!(await setupMprViewports(elements, content))) return
       applyMprControls()
+      noteShownImages()
       for (const id of Object.values(MPR_VIEWPORT_IDS)) setViewportKind(id, 'plane')
       onReady()
     } catch (error) {

@@ -1,4 +1,4 @@
-import { eventTarget, triggerEvent } from '@cornerstonejs/core'
+import { cache, eventTarget, triggerEvent } from '@cornerstonejs/core'
 import { annotation as toolkit, Enums } from '@cornerstonejs/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { showDrawingsOn, type Annotation } from '../../imaging/index.ts'
@@ -69,4 +69,24 @@ test('nothing stays selected that the user cannot see', () => {
   noteShownImages()
   hide()
   expect(selectedDrawings.getState().map(({ annotationUID }) => annotationUID)).toEqual(['shown'])
+})
+
+test('drawings on the planes of a tilted series go along when more images move these planes, and so do those that undo brings back', () => {
+  const grid = { columns: 1, rows: 1, slices: 5, origin: [0, 0, 0], spacing: [1, 1, 1], direction: [[1, 0, 0], [0, 1, 0], [0, 0, 1]], lean: [0, 0.5, 0] }
+  vi.spyOn(cache, 'getVolume').mockReturnValue({ additionalDetails: { grid } } as never)
+  const hide = showDrawingsOn('volume')
+  const draw = (id: string) => {
+    const drawing = put(id)
+    // There were 3 slices until now.
+    Object.assign(drawing.metadata!, { volumeSpace: 'volume', origin: [0, 0.5, 0] })
+    drawing.data.handles = { points: [[1, 2, 3]] }
+  }
+  draw('deleted')
+  toolkit.selection.setAnnotationSelected('deleted', true, true)
+  deleteSelectedDrawings()
+  draw('kept')
+  for (const _ of ['first', 'again']) noteShownImages()
+  reverse('undo')
+  hide()
+  expect(toolkit.state.getAllAnnotations().map(({ data }) => data.handles?.points)).toEqual([[[1, 2.5, 3]], [[1, 2.5, 3]]])
 })

@@ -6,7 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import { reportUsage } from '../../analytics/index.ts'
 import {
   allAnnotations, annotationsOfViewport, annotationsOn, cancelDrawing, deselectAnnotations, drawnOn, dropAnyHalfDrawn, endMovement,
-  exchangeAnnotations, findAnnotation, followAnnotations, isOnPicture, isShownSomewhere, markFinished, redrawAnnotations, removeAnnotations,
+  exchangeAnnotations, findAnnotation, followAnnotations, isOnPicture, isShownSomewhere, markFinished, moveWithPlanes, redrawAnnotations, removeAnnotations,
   selectedAnnotations, wordsWayOf, type Annotation,
 } from '../../imaging/index.ts'
 import { toolOfAnnotation, TOOLS, type ToolId } from '../records/tools.ts'
@@ -213,6 +213,7 @@ export function clearDrawings(viewportId: string, tools: readonly ToolId[]): num
  * other steps than before.
  */
 export function noteShownImages(): void {
+  moveWithPlanes(allAnnotations())
   deselectAnnotations(selectedAnnotations().filter((annotation) => !isShownSomewhere(drawnOn(annotation) ?? '')))
   history.setState((before) => ({ ...before }))
 }
