@@ -58,6 +58,14 @@ test('lesions come back under their own numbers, in whatever order', () => {
   expect(cell.lesions.getState()).toMatchObject({ lesions: [{ n: 4 }, { n: 1 }], nextN: 5 })
 })
 
+test('the lesion that the user has begun meanwhile stays the one that he draws, with its number', () => {
+  const cell = newCell()
+  const { activeId } = cell.lesions.getState()
+  cell.lesions.setState((now) => changeLesion(now, activeId, (lesion) => ({ ...lesion, drawing: outlined })))
+  expect(bringBack(cell, copyOf(outlined)!, [])).toBe(true)
+  expect(cell.lesions.getState()).toMatchObject({ activeId, lesions: [{ n: 1 }, { n: 2 }], nextN: 3 })
+})
+
 test('there is no copy before anything is on an image', () => expect(copyOf(NOTHING_DRAWN)).toBeUndefined())
 
 test('a change of a saved lesion comes back as that, unless the lesion has been changed or deleted elsewhere since', () => {

@@ -58,13 +58,15 @@ export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: 
   const { type } = wayToOpen(copy, measured)
   if (!drawing || type === 'open' || type === 'active') return false
   const id = putInList(cell, copy, drawing)
+  // Where the disk is slow, the user is measuring another lesion by now.
+  if (type === 'new') cell.lesions.setState({ activeId: measured.activeId })
   const record = stored.find((each) => each.id === copy.id)
   const change = (to: Partial<Lesion>) => cell.lesions.setState((now) => changeLesion(now, id, (lesion) => ({ ...lesion, ...to })))
   if (!record) {
     change({ saved: null })
-    // A lesion that was never saved has its number for a name, and keeps it.
+    // A lesion that was never saved has its number for a name, and keeps it if no other has it.
     const n = Number(copy.name)
-    if (n > 0) {
+    if (n > 0 && measured.lesions.every((lesion) => lesion.n !== n)) {
       change({ n })
       cell.lesions.setState({ nextN: Math.max(measured.nextN, n + 1) })
     }
