@@ -10,7 +10,7 @@ declare global {
   // oxlint-disable-next-line no-var
   var pickFileInPage: (accept: string) => Promise<File | undefined>
   // oxlint-disable-next-line no-var
-  var shownPrompt: HTMLElement | undefined
+  var shownPrompt: { remove(): void } | undefined
   // TypeScript's own types of the browser lack these two settings.
   interface IntersectionObserverInit {
     readonly trackVisibility?: boolean
@@ -160,7 +160,13 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     dialog.showModal()
     const isInSight = watchSight(dialog)
     globalThis.shownPrompt?.remove()
-    globalThis.shownPrompt = host
+    // Another question may take the place of this one, which then counts as cancelled.
+    globalThis.shownPrompt = {
+      remove() {
+        host.remove()
+        resolve({ button: buttons.length - 1, path: '' })
+      },
+    }
   })
 
 globalThis.pickFileInPage = (accept) =>

@@ -1,7 +1,6 @@
 /** Shows a dialog of the system, or one inside a page where the system has none. */
 import { readFile, writeFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
-import { untilAborted } from '#shared/until-aborted.ts'
 import { testSetting } from './browser/test-setting.ts'
 import { showPageDialog, type PromptingPage } from './pages/page-dialogs.ts'
 import { cancelled, NoDialogTool, showSystemDialog, type DialogAnswer, type DialogRequest } from './system/system-dialogs.ts'
@@ -42,11 +41,10 @@ export async function showDialog(
     return await showSystemDialog(request, ending.signal)
   } catch (error) {
     if (!(error instanceof NoDialogTool) || !page) throw error
-    return await untilAborted(ending.signal, showPageDialog(page, request)).catch((reason) => {
-      if (!ending.signal.aborted) throw reason
-      page.ask('shownPrompt.remove()').catch(() => {})
-      return cancelled(request)
-    })
+    // A question that is taken away counts as cancelled. Once it is answered, the page may show another one, which has to stay.
+    const takeAway = () => void page.ask('shownPrompt.remove()').catch(() => {})
+    ending.signal.addEventListener('abort', takeAway)
+    return await showPageDialog(page, request).finally(() => ending.signal.removeEventListener('abort', takeAway))
   } finally {
     if (open.get(owner) === ending) open.delete(owner)
   }
