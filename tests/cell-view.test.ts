@@ -1,7 +1,13 @@
 /** Features learn from one object where things lie in a cell. This compares its answers with what is really drawn. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { parseHeaderOfBytes } from '../workers/header-parse/parse-file.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
+import { makeSeries } from './dicom/make-series.ts'
+import { writeFiles } from './dicom/write-files.ts'
 import { startImagingPage } from './imaging-page/start-imaging-page.ts'
 
 const WIDTH = 400
@@ -158,4 +164,24 @@ it('is drawn in the size that it has now, while a clip plays beside it', async (
     return drawn
   })
   expect(widths).toEqual([300, 300])
+})
+
+it('stays where the user has gone on a plane, though further images move the middle of it', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-plane-'))
+  const files = makeSeries({ slices: 8, spacing: 4 }, { Rows: 8, Columns: 8 }).map((image, slice) => [path.join(folder, `${slice}`), makeDicom(image)] as const)
+  await writeFiles(folder, Object.fromEntries(files.map(([file, bytes]) => [path.basename(file), bytes])))
+  const [before, after] = await page.evaluate(async (all) => {
+    const element = document.querySelector<HTMLDivElement>('body > div')!
+    const show = async (count: number, view: object) => {
+      const volume = await imaging.loadMprVolume({ seriesInstanceUID: 'grows', instances: all.slice(0, count) })
+      await imaging.showReformat({ element, viewportId: 'cell', plane: 'coronal', view, onReplace() {} }, volume)
+      return imaging.cellView('cell')!
+    }
+    const first = await show(4, {})
+    first.present({ zoom: 2, centre: [1, 3] })
+    const middle = first.patientPointInMiddle()!
+    return [middle, (await show(8, first.presentation())).patientPointInMiddle()!]
+  }, files.map(([file, bytes]) => parseHeaderOfBytes(file, bytes).instance!))
+  await rm(folder, { recursive: true })
+  expect(Math.hypot(...after!.map((place, axis) => place - before![axis]!))).toBeLessThan(0.01)
 })

@@ -25,6 +25,7 @@ export function sameFraming(a: Framing, b: Framing): boolean {
 }
 
 export const WHOLE_IMAGE: Pick<Framing, 'zoom' | 'centre'> = { zoom: 1, centre: [0, 0] }
+export const isMoved = (framing: Framing): boolean => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
 export type ToolkitViewport = StackViewport | VolumeViewport
 

@@ -1,6 +1,8 @@
 /** Shows a series in a plane other than its own, in the same cell and with the same window. */
 import { Enums, type Types } from '@cornerstonejs/core'
+import { pointOnPlanes } from '../measure/target.ts'
 import { attachViewportTools } from '../tools/tool-groups.ts'
+import { centreAt, isMoved, type ToolkitViewport } from '../stack/camera.ts'
 import { cellView, type Presentation } from '../stack/cell-view.ts'
 import { keepWithinGreys } from '../stack/grey-tables.ts'
 import { enableOrthographicViewport, getEnabledViewport } from '../stack/viewports.ts'
@@ -56,6 +58,9 @@ export async function showReformat(
   { element, viewportId, plane, view, onReplace }: Reformat,
   { volumeId }: SeriesVolume,
 ): Promise<boolean> {
+  const before = cellView(viewportId)
+  // The plane's `centre` counts from the middle of its volume, which is elsewhere once that holds more images.
+  const middle = view.centre && before?.isRebuilt && isMoved(before.presentation()) ? before.patientPointInMiddle() : undefined
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
   await putVolumeInPlane(viewport, volumeId)
@@ -63,6 +68,7 @@ export async function showReformat(
   if (getEnabledViewport(viewportId) !== viewport) return false
   const shown = cellView(viewportId)
   shown?.present(view)
+  if (middle) shown?.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
   // Correcting the tilt adds as many planes before the old ones as behind them.
   if (view.slice && view.total) await shown?.showSlice(view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
   attachViewportTools(viewportId)

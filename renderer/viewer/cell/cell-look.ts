@@ -4,8 +4,8 @@ import { isCt, isMr } from '#shared/images/modality.ts'
 import type { VoiWindow } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import {
-  bringsOwnWindow, cellView, firstRange, headerOfImage, initialRange, isImageLoaded, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView,
-  tellsWindow, textOf, WHOLE_IMAGE, windowFromRange, type Framing, type ImageId, type Presentation, type SeriesVolume, type VoiRange,
+  bringsOwnWindow, cellView, firstRange, headerOfImage, initialRange, isImageLoaded, isMoved, ownWindowRange, rangeFromWindow, sameFraming, sameRange, stackView,
+  tellsWindow, textOf, WHOLE_IMAGE, windowFromRange, type ImageId, type Presentation, type SeriesVolume, type VoiRange,
 } from '../../imaging/index.ts'
 import { elect, spokesmanAmong, type Candidates } from '../loading/spokesmen.ts'
 import type { StackFrame } from '../loading/stack-frames.ts'
@@ -53,8 +53,6 @@ export type CellLook = {
 const AT_FIRST: Presentation = { ...WHOLE_IMAGE, rotation: 0, mirrored: false, inverted: false, range: undefined }
 
 const isMrImage = (imageId: ImageId) => isMr(textOf(headerOfImage(imageId)?.Modality))
-
-const isMoved = (framing: Framing) => !sameFraming(framing, { ...framing, ...WHOLE_IMAGE })
 
 /** Whether the images have another window than the program had chosen for them. */
 export function isWindowModified({ presentation, chosenWindow }: CellState): boolean {
