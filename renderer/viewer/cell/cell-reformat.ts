@@ -4,6 +4,7 @@ import type { InstanceRecord } from '#shared/images/instance-record.ts'
 import {
   cellView, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane, type SeriesVolume,
 } from '../../imaging/index.ts'
+import { untilHandsRest } from '../../ui/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
 import type { Live } from '../state/live.ts'
 import { isOtherwiseWanted, tiltChoices, wantsGantryTiltCorrection } from '../tilt/tilt-choice.ts'
@@ -86,6 +87,8 @@ export function createCellReformat(cell: {
       const volume = await loadMprVolume({ seriesInstanceUID: seriesUID, instances, signal, correctGantryTilt })
       // The volume may be there before the acquired image is, of which a copy stays on screen until the plane has been drawn.
       await cell.untilDrawn()
+      // The user may be drawing on what the plane replaces.
+      await untilHandsRest(element.parentElement!)
       if (signal.aborted) return volume.release()
       volumes.push(volume)
       publishTiltLoadOutcome(seriesUID, volume.tiltCorrection)

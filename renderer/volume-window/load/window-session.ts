@@ -1,16 +1,11 @@
 import { useEffect, useState } from 'react'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { loadVolumeImages } from '../../imaging/index.ts'
-import { pause } from '../../ui/index.ts'
+import { untilHandsRest } from '../../ui/index.ts'
 
 /** Errors are ignored here: loading the volume meets the same files and reports them. */
 const readImages = ({ instances }: AdvancedViewerSession) =>
   loadVolumeImages(instances, { signal: new AbortController().signal, onProgress() {} }).catch(() => {})
-
-/** A new session replaces the views. A drag under way, or a text being typed for a drawing, would be lost with them. */
-async function untilHandsRest(): Promise<void> {
-  while (document.querySelector(':active, form')) await pause(200)
-}
 
 /**
  * The series that the main window has opened in this window. It may later send another one, or the same one with more
@@ -25,7 +20,7 @@ export function useAdvancedSession(kind: AdvancedWindowKind): AdvancedViewerSess
       const hasGrown = last !== undefined && next.instances.length > last.instances.length
       last = next
       // The images that were found since are read before the window shows them, so that the user can go on working meanwhile.
-      if (hasGrown) await readImages(next).then(untilHandsRest)
+      if (hasGrown) await readImages(next).then(() => untilHandsRest(document))
       if (last === next) setSession(next)
     })
   }, [kind])
