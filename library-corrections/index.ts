@@ -20,6 +20,7 @@ import { pictureHasAnEarlierSize } from './drawing/picture-has-an-earlier-size.t
 import { signedPixelsAreTooDark } from './drawing/signed-pixels-are-too-dark.ts'
 import { thickSliceHasTheWrongMean } from './drawing/thick-slice-has-the-wrong-mean.ts'
 import { thinLinesBreakUp } from './drawing/thin-lines-break-up.ts'
+import { undrawnViewCannotEnd } from './drawing/undrawn-view-cannot-end.ts'
 import { decimalCommaIsDropped } from './headers/decimal-comma-is-dropped.ts'
 import { halfANumberShiftsTheRest } from './headers/half-a-number-shifts-the-rest.ts'
 import { paddingMakesTheRestUnreadable } from './headers/padding-makes-the-rest-unreadable.ts'
@@ -35,7 +36,7 @@ const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
   brightestPixelsAreAlike, closedViewLeavesItsSize, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing, pictureHasAnEarlierSize,
-  signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp,
+  signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp, undrawnViewCannotEnd,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
   tapOnImageClosesNothing,

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, it } from 'vitest'
 import { makeDicom, type Attributes } from './dicom/make-dicom.ts'
 import { frameAttributes } from './dicom/make-enhanced.ts'
 import { makeSeries } from './dicom/make-series.ts'
-import { tapKey } from './open-series.ts'
+import { fillCells, tapKey } from './open-series.ts'
 import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
@@ -147,4 +147,29 @@ it('draws again on the same slice after the graphics process has crashed, also f
     await tapKey(page, 'ArrowUp')
     await shows(SLICES - crash)
   }
+})
+
+it('draws in every cell again where the graphics are lost once more just before', async () => {
+  await page.getByRole('toolbar', { name: 'Viewport layout' }).getByRole('button', { name: 'Four-up grid' }).click()
+  const shown = ALIKE.slice(0, 4)
+  await fillCells(page, shown.map(([name]) => name))
+  const areShown = () => eventually('all images', async () => {
+    const greys = await page.locator('.ov-stack-viewport canvas').evaluateAll((canvases) => (canvases as HTMLCanvasElement[]).map((canvas) =>
+      canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data[0]!))
+    return shown.every(([, , , grey], cell) => Math.abs(greys[cell]! - grey) < 3)
+  })
+  await areShown()
+  await page.evaluate(() => addEventListener('orvelle:webgl-recovery-reset', () => {
+    const { getContext } = HTMLCanvasElement.prototype
+    // The browser notices only at this call that its graphics process has gone, and starts it for the next one.
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, ...asked: Parameters<typeof getContext>) {
+      if (asked[0] !== 'webgl2') return getContext.apply(this, asked)
+      HTMLCanvasElement.prototype.getContext = getContext
+      return null
+    } as typeof getContext
+  }, { once: true }))
+  const before = countRecoveries(program)
+  await crashGraphics(program)
+  await eventually('the second recovery', () => countRecoveries(program) === before + 2)
+  await areShown()
 })

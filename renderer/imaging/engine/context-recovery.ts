@@ -54,8 +54,7 @@ let absence: (Settling & { readonly end: Promise<void> }) | undefined
 
 export const untilGraphicsAreBack = (): Promise<void> | undefined => absence?.end
 
-/** Answers the function that removes the listeners. */
-export function installWebglRecovery(log: (message: string) => void): () => void {
+export function installWebglRecovery(log: (message: string) => void): void {
   let resets: readonly number[] = []
   let lostAt = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -109,12 +108,9 @@ export function installWebglRecovery(log: (message: string) => void): () => void
   }
 
   eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_LOST, onLost)
+  // Where the graphics went just before, a new engine has never had a context that could be lost.
+  eventTarget.addEventListener(Enums.Events.ELEMENT_ENABLED, onLost)
   eventTarget.addEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, onRestored)
-  return () => {
-    clearTimeout(timer)
-    eventTarget.removeEventListener(Enums.Events.WEBGL_CONTEXT_LOST, onLost)
-    eventTarget.removeEventListener(Enums.Events.WEBGL_CONTEXT_RESTORED, onRestored)
-  }
 }
 
 /** Takes the stack viewports down and gives their memory back, before an advanced window opens. */

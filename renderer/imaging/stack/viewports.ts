@@ -141,11 +141,11 @@ export function enabledViewportIds(): readonly string[] {
   return existingEngine()?.getViewports().map(({ id }) => id) ?? []
 }
 
-/** All viewports of an engine draw on the same context. */
-function graphicsContextOf(of: RenderingEngine): WebGLRenderingContext | undefined {
+/** All viewports of an engine draw on the same context. Absent where the toolkit got only one of the older kind, which stays black. */
+function graphicsContextOf(of: RenderingEngine): WebGL2RenderingContext | undefined {
   const [viewport] = of.getViewports()
   if (!viewport) return undefined
-  return of.getOffscreenMultiRenderWindow(viewport.id).getOpenGLRenderWindow().get3DContext() ?? undefined
+  return of.getOffscreenMultiRenderWindow(viewport.id).getOpenGLRenderWindow().getCanvas().getContext('webgl2') ?? undefined
 }
 
 /** Whether the graphics of an engine were lost. Also true for one that shows nothing, since its context cannot be asked. */
