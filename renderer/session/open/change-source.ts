@@ -81,8 +81,8 @@ export async function openSource(
 ): Promise<ScanResult | undefined> {
   // After the page has failed, its MPR or 3-D window is still open, and stays so if the new page begins with the same study.
   const isReopened = scanSession.getState().epoch === 0 && advancedWindow.getState().session !== null
-  if (!isReopened && losesWithStudy() && !(await mayLeaveSource())) return undefined
   noteWish()
+  if (!isReopened && losesWithStudy() && !(await mayLeaveSource())) return undefined
   const epoch = scanSessionApi.begin(source, path, others)
   const isOver = () => {
     const state = scanSession.getState()

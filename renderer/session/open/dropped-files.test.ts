@@ -4,6 +4,7 @@ import type { DropGrant } from '#shared/windows/window-records.ts'
 import { openDroppedFiles, sourcesOfDrop } from './dropped-files.ts'
 import { goHome } from './change-source.ts'
 import { openFolderPath } from './open-sources.ts'
+import { discardAndLeave, holdWork } from '../../leaving/index.ts'
 import { i18n } from '../../ui/index.ts'
 import { followScan } from '../source/scan-session.ts'
 import { windowMessages } from '../source/window-messages.ts'
@@ -40,6 +41,20 @@ it('leaves what the user has opened while the host was looking at a drop', async
   void openFolderPath('/b')
   granted.answer([folder('/a')])
   await settle()
+  expect(scans.map(({ path }) => path)).toEqual(['/b'])
+})
+
+it('leaves what the user wants to open instead, also while he is still asked about his work', async () => {
+  const granted = answerLater<readonly DropGrant[]>()
+  vexa.grantDroppedFiles = async () => [...(await granted.promise)]
+  void openDroppedFiles([new File([], 'a')])
+  holdWork({ exports: 1 })
+  void openFolderPath('/b')
+  granted.answer([folder('/a')])
+  await settle()
+  discardAndLeave()
+  await settle()
+  holdWork({ exports: 0 })
   expect(scans.map(({ path }) => path)).toEqual(['/b'])
 })
 
