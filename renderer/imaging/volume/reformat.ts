@@ -59,8 +59,8 @@ export async function showReformat(
   { volumeId }: SeriesVolume,
 ): Promise<boolean> {
   const before = cellView(viewportId)
-  // The plane's `centre` counts from the middle of its volume, which is elsewhere once that holds more images.
-  const middle = view.centre && before?.isRebuilt && isMoved(before.presentation()) ? before.patientPointInMiddle() : undefined
+  // The plane's `slice` and `centre` count from the end and the middle of its volume, which are elsewhere once that holds more images.
+  const middle = view.slice && before?.isRebuilt ? before.patientPointInMiddle() : undefined
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
   await putVolumeInPlane(viewport, volumeId)
@@ -68,9 +68,11 @@ export async function showReformat(
   if (getEnabledViewport(viewportId) !== viewport) return false
   const shown = cellView(viewportId)
   shown?.present(view)
-  if (middle) shown?.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
+  if (middle && shown && isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
   // Correcting the tilt adds as many planes before the old ones as behind them.
-  if (view.slice && view.total) await shown?.showSlice(view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
+  const slice = (middle && shown?.sliceThrough(middle))
+    ?? (view.slice && view.total && view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
+  if (slice) await shown?.showSlice(slice)
   attachViewportTools(viewportId)
   return true
 }

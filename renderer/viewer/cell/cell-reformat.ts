@@ -74,14 +74,14 @@ export function createCellReformat(cell: {
   /** How many images the series had when the last volume was asked for. */
   let known = 0
 
-  async function build({ plane }: PlaneChoice): Promise<void> {
+  async function build({ plane }: PlaneChoice, loading = true): Promise<void> {
     const [element, instances] = [cell.element.getState(), cell.instances()]
     if (!element) return
     known = instances.length
     switching?.abort()
     const { signal } = (switching = new AbortController())
     unfollowChoice ??= tiltChoices.subscribe(followChoice)
-    state.setState({ loading: true, failure: null })
+    state.setState({ loading, failure: null })
     try {
       const correctGantryTilt = wantsGantryTiltCorrection(seriesUID)
       const volume = await loadMprVolume({ seriesInstanceUID: seriesUID, instances, signal, correctGantryTilt })
@@ -98,6 +98,7 @@ export function createCellReformat(cell: {
       const onReplace = () => {
         cell.onReplace(element)
         isReplaced = true
+        state.setState({ loading: true })
       }
       if (!(await showReformat({ element, viewportId, plane, view, onReplace }, volume)) || signal.aborted) return
       isReplaced = false
@@ -157,7 +158,8 @@ export function createCellReformat(cell: {
     },
     noteWhole() {
       const choice = choiceNow()
-      if (choice && known < cell.instances().length) void build(choice)
+      // The rest may take minutes to read. Until the plane is exchanged, the user can work with the one on screen, and leave it.
+      if (choice && known < cell.instances().length) void build(choice, state.getState().loading)
     },
     isUnfinished: () => isReplaced || (cell.state.getState().rebuilt !== null && !cellView(viewportId)?.isRebuilt),
     freeMemory() {

@@ -1,0 +1,57 @@
+import { installHost, settle } from '../../../tests/host-stub.ts'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createStore } from 'zustand/vanilla'
+import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import type { SeriesVolume } from '../../imaging/index.ts'
+import { NOTHING_SHOWN, type CellState } from '../state/cell-state.ts'
+import { createCellReformat } from './cell-reformat.ts'
+
+let loads: ((volume: SeriesVolume) => void)[]
+vi.mock('../../imaging/index.ts', async (original) => ({
+  ...(await original<object>()),
+  cellView: () => ({ isRebuilt: true }),
+  loadMprVolume: () => new Promise((resolve) => loads.push(resolve)),
+  showReformat: async () => true,
+}))
+
+beforeEach(() => {
+  installHost()
+  loads = []
+})
+
+function newReformat(frame: object, instances: readonly object[]) {
+  const showOwnImages = vi.fn()
+  const reformat = createCellReformat({
+    viewportId: 'cell', seriesUID: 'series', state: createStore<CellState>(() => NOTHING_SHOWN), look: { openPlane: () => ({}) as never },
+    element: createStore(() => ({ parentElement: frame }) as unknown as HTMLDivElement), instances: () => [...instances] as InstanceRecord[],
+    showOwnImages, onReplace() {}, untilDrawn: async () => {}, onShown() {},
+  })
+  return { reformat, showOwnImages }
+}
+
+const volumeWith = (release = () => {}) => ({ tiltCorrection: { requested: false, applied: false }, release }) as unknown as SeriesVolume
+
+it('lets the user leave a plane while the rest of its images are still being read', async () => {
+  const instances = [{}]
+  const { reformat, showOwnImages } = newReformat({ isConnected: true, querySelector: () => null }, instances)
+  reformat.show('coronal')
+  loads[0]!(volumeWith())
+  await settle()
+  instances.push({})
+  reformat.noteWhole()
+  expect([loads.length, reformat.state.getState()]).toMatchObject([2, { plane: 'coronal', loading: false }])
+  reformat.show(null)
+  expect(showOwnImages).toHaveBeenCalled()
+})
+
+it('frees the volume of a plane whose cell has gone while the user was writing there', async () => {
+  const frame = { isConnected: true, querySelector: () => 'a form' }
+  const { reformat } = newReformat(frame, [])
+  const release = vi.fn()
+  reformat.show('coronal')
+  loads[0]!(volumeWith(release))
+  await settle()
+  reformat.end()
+  frame.isConnected = false
+  await vi.waitFor(() => expect(release).toHaveBeenCalled())
+})
