@@ -55,7 +55,7 @@ export type WindowTools = {
   takeSettings(page: PageSession): Promise<void>
 }
 
-/** How long the last words of a closed page may be on their way. */
+/** How long a page may take to hand over its settings before it is closed, and its last words after that. */
 const LAST_WORDS_MS = 2000
 
 /** The browser shows a page of its own when a load fails, whose scripts can tell the reason. */

@@ -68,7 +68,7 @@ export async function claimInstance(
   const openRequested = () => {
     if (isRetired || !existsSync(requests)) return
     // Where the last window closes meanwhile, none can open. The start then waits for this process to end, and runs by itself.
-    for (const file of waitingRequests(requests)) if (!taken.has(file)) void open(file).catch(() => {})
+    for (const file of waitingRequests(requests)) if (!taken.has(file)) void open(file).catch((error: unknown) => console.warn('[instance] a further start finds no window:', error))
   }
 
   let isLeft = false

@@ -1,7 +1,7 @@
 /**
  * The drawings on images. The toolkit files them under a frame of reference, which all series of an exam may share.
- * Here a drawing belongs to the image that it was drawn on, or to the volume of a rebuilt plane, and through these to a
- * cell.
+ * Here a drawing belongs to the image that it was drawn on, or on a rebuilt plane to the space of its volume, and through
+ * these to a cell.
  */
 import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'

@@ -3,7 +3,7 @@
  *
  * Who owns the voxels:
  * - A shared volume has none of its own. It is made of the decoded images that the cells show too, so nobody writes
- *   into it, and its end leaves them as they are. All views of a page that ask for the same series get the same one.
+ *   into it, and its end leaves them as they are. All views of a page that ask for the same images get the same one.
  * - With its gantry tilt corrected it does have voxels of its own, which are as untouchable, since others show them.
  * - An own volume is for one view alone, which may smooth it, cut it and write into it as it likes. The toolkit does not
  *   know it.
