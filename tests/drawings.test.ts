@@ -44,6 +44,8 @@ async function measure(number: number, from: Point, to: Point): Promise<readonly
   // In a small cell the tools of the section lie over the image.
   if (await strip().getByRole('dialog').isVisible()) await page.keyboard.press('Escape')
   await drag(number, from, to)
+  // Until the next picture, the text is that of an earlier point of the way.
+  await page.evaluate(() => new Promise(requestAnimationFrame))
   return eventually('the measurement', async () => {
     const texts = await lengths(number)
     return texts.length > 0 ? texts : undefined
@@ -280,7 +282,7 @@ it('draws by finger while a thumb and the palm lie on the next image', async () 
     ['touchStart', thumb], ['touchStart', thumb, at(0.4, 1)], ['touchMove', thumb, at(0.5, 1)], ['touchStart', thumb, at(0.5, 1), at(1.5, 2)],
     ['touchMove', thumb, at(0.6, 1), at(1.6, 2)], ['touchEnd'],
   ] as const) await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [...fingers] })
-  expect(mmOf(await eventually('the length by finger', async () => (await lengths(1))[0]))).toBeCloseTo(mmOf(byMouse), 0)
+  await expect.poll(async () => mmOf((await lengths(1))[0])).toBeCloseTo(mmOf(byMouse), 0)
 
   // Two fingers zoom, also if the first one lies on the tools over the image.
   const tools = (await strip().boundingBox())!

@@ -187,7 +187,7 @@ it('shows the mean of a thick slice as bright as the tissue in it', async () => 
   const grey = () =>
     mpr.locator('[data-plane=axial] canvas').first().evaluate((canvas: HTMLCanvasElement) =>
       canvas.getContext('2d')!.getImageData(canvas.width / 2 + 9, canvas.height / 2 + 9, 1, 1).data[0]!)
-  const thin = await grey()
+  const thin = await eventually('the tissue', grey)
   await button('Thick slice').click()
   await mpr.getByLabel('Thick slice on').check()
   for (const mm of ['2', '5']) {
