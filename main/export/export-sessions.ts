@@ -4,13 +4,13 @@
  */
 import { randomUUID } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { mkdtemp, open, writeFile } from 'node:fs/promises'
+import { mkdir, open, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { currentWindowId, isWindowClosed, onWindowClosed } from '../core/window-scope.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
 import { noteUnfinished } from './left-exports.ts'
-import { sessionFolderPrefix } from './unfinished-names.ts'
+import { sessionFolderName } from './unfinished-names.ts'
 
 const SESSION_MAX_AGE_MS = 30 * 60_000
 
@@ -44,15 +44,18 @@ export const sessionFolders = (): string[] => [...sessions.values()].map(({ dir 
 export async function beginExportSession(): Promise<string> {
   await sweepIdleSessions()
   const id = randomUUID()
-  const dir = await mkdtemp(path.join(tmpdir(), sessionFolderPrefix(id)))
-  const noted = noteUnfinished(dir)
+  const dir = path.join(tmpdir(), sessionFolderName(id))
+  const noted = mkdir(dir, { mode: 0o700 }).then(() => noteUnfinished(dir))
   const removeFolder = async () => (await noted)()
   const end = new AbortController()
-  // Entered at once, because a sweep removes the folders of this process that belong to no session.
+  // Entered before the folder is there, because a sweep removes those of this process that belong to no session.
   sessions.set(id, {
     dir, removeFolder, signal: end.signal, end, inLine: createWorkQueue(), windowId: currentWindowId(), lastActivityAt: Date.now(), waiting: 0, bytes: 0, files: 0,
   })
-  await noted
+  await noted.catch((error: unknown) => {
+    sessions.delete(id)
+    throw error
+  })
   return id
 }
 

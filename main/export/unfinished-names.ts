@@ -4,8 +4,8 @@
  */
 import { randomUUID } from 'node:crypto'
 
-/** The system adds six characters to it. */
-export const sessionFolderPrefix = (id: string): string => `orvelle-export-p${process.pid}-${id}-`
+/** Ends in six characters, as what earlier versions have left. */
+export const sessionFolderName = (id: string): string => `orvelle-export-p${process.pid}-${id}-${id.slice(-6)}`
 
 const SESSION_FOLDER = /^orvelle-export-p(\d+)-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}-\w{6}$/
 
