@@ -183,8 +183,10 @@ it('stays where the user has gone on a plane, though further images move the mid
     const first = await show(4, {})
     first.present({ zoom: 2, centre: [1, 3] })
     const middle = first.patientPointInMiddle()!
-    const { shown: slice, total } = first.slice()
-    return [middle, (await show(8, { ...first.presentation(), slice, total })).patientPointInMiddle()!]
+    const view = { ...first.presentation(), middle }
+    // Meanwhile the cell has shown something else, such as its acquired images.
+    await show(4, {})
+    return [middle, (await show(8, view)).patientPointInMiddle()!]
   }, files.map(([file, bytes]) => parseHeaderOfBytes(file, bytes).instance!))
   await rm(folder, { recursive: true })
   // The next plane lies more than 2 mm away.

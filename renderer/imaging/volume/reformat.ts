@@ -1,5 +1,6 @@
 /** Shows a series in a plane other than its own, in the same cell and with the same window. */
 import { Enums, type Types } from '@cornerstonejs/core'
+import type { Vector3 } from '#shared/geometry/vectors.ts'
 import { pointOnPlanes } from '../measure/target.ts'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { centreAt, isMoved, type ToolkitViewport } from '../stack/camera.ts'
@@ -40,14 +41,17 @@ export const putVolumeInPlane = (viewport: Types.IVolumeViewport, volumeId: stri
     },
   }])
 
-/** What is needed to show a plane again as it was: its slice, zoom, position and window. */
-export type ReformatView = Presentation & { readonly slice: number; readonly total: number }
+/**
+ * What is needed to show a plane again as it was. Its slice and position go by the point of the patient in the middle of the cell, since the next
+ * volume may hold more images, or others.
+ */
+export type ReformatView = Presentation & { readonly middle: Vector3 | undefined }
 
 type Reformat = {
   readonly element: HTMLDivElement
   readonly viewportId: string
   readonly plane: Plane
-  /** How to present the plane. It opens in its middle unless this names a slice. */
+  /** How to present the plane. It opens in its middle unless this names a point. */
   readonly view: Partial<ReformatView>
   /** Called just before the viewport is made anew. */
   readonly onReplace: () => void
@@ -58,9 +62,6 @@ export async function showReformat(
   { element, viewportId, plane, view, onReplace }: Reformat,
   { volumeId }: SeriesVolume,
 ): Promise<boolean> {
-  const before = cellView(viewportId)
-  // The plane's `slice` and `centre` count from the end and the middle of its volume, which are elsewhere once that holds more images.
-  const middle = view.slice && before?.isRebuilt ? before.patientPointInMiddle() : undefined
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
   await putVolumeInPlane(viewport, volumeId)
@@ -68,11 +69,12 @@ export async function showReformat(
   if (getEnabledViewport(viewportId) !== viewport) return false
   const shown = cellView(viewportId)
   shown?.present(view)
-  if (middle && shown && isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
-  // Correcting the tilt adds as many planes before the old ones as behind them.
-  const slice = (middle && shown?.sliceThrough(middle))
-    ?? (view.slice && view.total && view.slice + Math.round((viewport.getNumberOfSlices() - view.total) / 2))
-  if (slice) await shown?.showSlice(slice)
+  const { middle } = view
+  if (middle && shown) {
+    if (isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
+    const slice = shown.sliceThrough(middle)
+    if (slice) await shown.showSlice(slice)
+  }
   attachViewportTools(viewportId)
   return true
 }

@@ -17,7 +17,7 @@ const shown = (own: number, chosen: number, plane?: number) => ({
   ...NOTHING_SHOWN,
   presentation: { range: range(own) },
   chosenWindow: { range: range(chosen), from: 'middle', isStored: false, isGuess: false },
-  planeChoice: plane === undefined ? null : { plane: 'sagittal', view: { range: range(plane), slice: 7 } },
+  planeChoice: plane === undefined ? null : { plane: 'sagittal', view: { range: range(plane), middle: [7, 7, 7] } },
 }) as unknown as CellState
 
 it.each<[name: string, before: CellState, isPhaseOfTime: boolean, isGuess: boolean, planeUpTo: number | undefined]>([
@@ -28,7 +28,7 @@ it.each<[name: string, before: CellState, isPhaseOfTime: boolean, isGuess: boole
 ])('gives the next phase %s', (_, before, isPhaseOfTime, isGuess, planeUpTo) => {
   const { presentation, chosenWindow, planeChoice } = forNextPhase(before, isPhaseOfTime)
   expect([presentation, chosenWindow?.isGuess, planeChoice?.view?.range?.upper]).toEqual([before.presentation, isGuess, planeUpTo])
-  expect(planeChoice?.view?.slice).toBe(before.planeChoice?.view?.slice)
+  expect(planeChoice?.view?.middle).toBe(before.planeChoice?.view?.middle)
 })
 
 it('takes the window of all times from the phase in the middle, and that of each b-value from itself', () => {

@@ -143,8 +143,7 @@ export function createCellReformat(cell: {
       const { plane, volume } = state.getState()
       const cellNow = cellView(viewportId)
       if (!choice || choice.plane !== plane || !volume || !cellNow?.isRebuilt) return
-      const { shown, total } = cellNow.slice()
-      choose({ ...choice, view: { ...cellNow.presentation(), slice: shown, total } })
+      choose({ ...choice, view: { ...cellNow.presentation(), middle: cellNow.patientPointInMiddle() } })
     },
     end() {
       switching?.abort()
