@@ -6,7 +6,7 @@ import type { SeriesVolume } from '../../imaging/index.ts'
 import { NOTHING_SHOWN, type CellState } from '../state/cell-state.ts'
 import { createCellReformat } from './cell-reformat.ts'
 
-let loads: ((volume: SeriesVolume) => void)[]
+let loads: ((volume: SeriesVolume | Promise<never>) => void)[]
 vi.mock('../../imaging/index.ts', async (original) => ({
   ...(await original<object>()),
   cellView: () => ({ isRebuilt: true }),
@@ -42,6 +42,22 @@ it('lets the user leave a plane while the rest of its images are still being rea
   expect([loads.length, reformat.state.getState()]).toMatchObject([2, { plane: 'coronal', loading: false }])
   reformat.show(null)
   expect(showOwnImages).toHaveBeenCalled()
+})
+
+it('keeps a plane on screen of which the further images make no volume', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const instances = [{}]
+  const { reformat, showOwnImages } = newReformat({ isConnected: true, querySelector: () => null }, instances)
+  reformat.show('coronal')
+  loads[0]!(volumeWith())
+  await settle()
+  instances.push({})
+  reformat.noteWhole()
+  loads[1]!(Promise.reject(new Error('uneven')))
+  await settle()
+  reformat.forgetFailure()
+  expect(reformat.state.getState()).toMatchObject({ plane: 'coronal', loading: false, failure: 'viewport.reformatFailed' })
+  expect(showOwnImages).not.toHaveBeenCalled()
 })
 
 it('frees the volume of a plane whose cell has gone while the user was writing there', async () => {

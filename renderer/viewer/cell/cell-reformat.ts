@@ -110,8 +110,11 @@ export function createCellReformat(cell: {
     } catch (error) {
       if (signal.aborted || error instanceof MprVolumeLoadCancelledError) return
       console.error('Could not rebuild the plane:', error)
-      choose(null)
-      cell.showOwnImages()
+      // A plane that only lacks further images stays, with all that was measured on it.
+      if (loading || isReplaced) {
+        choose(null)
+        cell.showOwnImages()
+      }
       state.setState({ failure: error instanceof SegmentationCacheError ? 'viewport.reformatCacheExceeded' : 'viewport.reformatFailed' })
     }
   }
@@ -137,7 +140,10 @@ export function createCellReformat(cell: {
       choose(null)
       cell.showOwnImages()
     },
-    forgetFailure: () => state.setState({ failure: null }),
+    forgetFailure() {
+      // A plane on screen would seem to have all images.
+      if (state.getState().plane === null) state.setState({ failure: null })
+    },
     noteView() {
       const choice = choiceNow()
       const { plane, volume } = state.getState()
