@@ -15,17 +15,20 @@ const { state, selection } = toolkitAnnotations
 
 const viewports = () => getRenderingEngines()?.flatMap((engine) => engine.getViewports()) ?? []
 
-/**
- * Noted on a drawing on a rebuilt plane: the frame of reference of its volume, which the next volume of the series has, too, and where the planes
- * had the origin of the patient's coordinates.
- */
-type OnVolume = { volumeSpace?: string; origin?: Vector3 }
+/** Noted on a drawing on a rebuilt plane. */
+type OnVolume = {
+  volume?: string
+  /** The frame of reference of the volume, which the next volume of the series has, too. */
+  volumeSpace?: string
+  /** Where the planes of the volume have the origin of the patient's coordinates. */
+  origin?: Vector3
+}
 
 /** Notes on a drawing which volume it lies on, if it is on a rebuilt plane. Must be called as soon as the drawing is begun. */
 export function noteVolume({ metadata, data }: Annotation, viewport: object | undefined): void {
   if (!metadata || !(viewport instanceof BaseVolumeViewport)) return
-  const origin = pointOnPlanes(viewport.getVolumeId(), [0, 0, 0])
-  Object.assign(metadata, { volumeSpace: viewport.getFrameOfReferenceUID(), origin } satisfies OnVolume)
+  const volume = viewport.getVolumeId()
+  Object.assign(metadata, { volumeSpace: viewport.getFrameOfReferenceUID(), volume, origin: pointOnPlanes(volume, [0, 0, 0]) } satisfies OnVolume)
   // The toolkit would show the drawing, flattened, in every plane through its first point. Only a single point looks the
   // same in all planes.
   if (viewport instanceof VolumeViewport && data.handles?.points?.length !== 1) delete metadata.planeRestriction
@@ -59,8 +62,11 @@ export const elementShowing = (imageOrVolume: string | undefined): HTMLDivElemen
 
 /** The id of the image or volume whose voxels are beneath the drawing now. */
 export function voxelsBeneath(annotation: Annotation): string | undefined {
-  const viewport = viewportShowing(drawnOn(annotation))
-  return viewport instanceof BaseVolumeViewport ? viewport.getVolumeId() : drawnOn(annotation)
+  const { volumeSpace, volume } = (annotation.metadata ?? {}) as OnVolume
+  const shown = viewports().flatMap((viewport) =>
+    (viewport instanceof BaseVolumeViewport && viewport.getFrameOfReferenceUID() === volumeSpace ? viewport.getVolumeId() : []))
+  // While a series grows, its cells may show different volumes. The latest is in the viewport that was made last.
+  return shown.find((each) => each === volume) ?? shown.at(-1) ?? drawnOn(annotation)
 }
 
 /** The thick slice that the drawing lies on, if its plane shows one. */
@@ -72,10 +78,11 @@ export function moveWithPlanes(annotations: readonly Annotation[]): void {
     const { metadata, data: { handles, contour } } = annotation
     const { volumeSpace, origin: before } = (metadata ?? {}) as OnVolume
     if (!volumeSpace || !before || !isShownSomewhere(volumeSpace)) continue
-    const origin = pointOnPlanes(voxelsBeneath(annotation)!, [0, 0, 0])
+    const volume = voxelsBeneath(annotation)!
+    const origin = pointOnPlanes(volume, [0, 0, 0])
     const points = new Set([metadata?.planeRestriction?.point, ...(handles?.points ?? []), ...(contour?.polyline ?? [])])
     for (const point of points) for (const axis of [0, 1, 2] as const) if (point) point[axis] += origin[axis] - before[axis]
-    Object.assign(metadata!, { origin } satisfies OnVolume)
+    Object.assign(metadata!, { volume, origin } satisfies OnVolume)
     annotation.invalidated = true
   }
 }
