@@ -84,6 +84,19 @@ it('makes another volume once further images were found, also while the first is
   expect([await measured(instances.filter((_, slice) => slice % 2 === 0)), await measured(instances)]).toEqual([[160, 240], [120, 280]])
 })
 
+it('keeps what was drawn on the planes of a series that turns out to have phases', async () => {
+  const spaceOf = async (request: MprVolumeLoadRequest) => cache.getVolume((await load(request)).volumeId)!.metadata.FrameOfReferenceUID
+  const [{ seriesInstanceUID, instances }, { instances: next }] = [seriesOf(), seriesOf()]
+  const phase = (number: number) => `${seriesInstanceUID}:phase:${number}`
+  // One image of the next phase was known first.
+  const found = await spaceOf({ seriesInstanceUID, instances: [next[0]!, ...instances.slice(1, 8)] })
+  const better = instances.map((image) => ({ ...image, filePath: `${image.filePath}-again` }))
+  for (const image of instances) files.set(`${image.filePath}-again`, files.get(image.filePath)!)
+  expect(await Promise.all([
+    spaceOf({ seriesInstanceUID: phase(2), instances }), spaceOf({ seriesInstanceUID: phase(1), instances: next }), spaceOf({ seriesInstanceUID: phase(2), instances: better }),
+  ])).toEqual([found, expect.not.stringContaining(found), found])
+})
+
 it('tells the window of its middle slice, or of the next one that can be read', async () => {
   // The slices have windows that end with their own value.
   const middleOf = async (damaged: readonly number[]) => (await load(seriesOf({ Modality: 'MR' }, damaged))).middle

@@ -21,6 +21,7 @@ import { createSharedWork, type Work } from './shared-work.ts'
 import { valuesOf } from '../voxels/series-values.ts'
 import { correctTilt, type TiltCorrectionStatus, type TiltFailureReason } from '../voxels/tilt-correction.ts'
 import { dropVolume } from './toolkit-volume.ts'
+import { spaceOf } from './volume-space.ts'
 import { MprGeometryError, MprVolumeLoadCancelledError } from '../voxels/volume-errors.ts'
 import { loadVolumeImages, type VolumeImage } from '../voxels/volume-images.ts'
 
@@ -63,11 +64,11 @@ let volumes = 0
 export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<SeriesVolume> {
   await ensureImagingInitialized()
   const { seriesInstanceUID, instances, correctGantryTilt, voxels } = request
-  const space = `mpr-volume-${seriesInstanceUID}${correctGantryTilt ? ':tilt' : ''}`
+  const space = `${spaceOf(seriesInstanceUID, instances)}${correctGantryTilt ? ':tilt' : ''}`
   const volumeId = `${++volumes}/${space}`
   try {
     // Once a scan has found more images, the next who asks gets another volume.
-    const { result, release } = await hold(voxels === 'own' ? volumeId : `${instances.length}/${space}`, buildVolume(volumeId, request), request)
+    const { result, release } = await hold(voxels === 'own' ? volumeId : `${instances.length}/${seriesInstanceUID}/${space}`, buildVolume(volumeId, request), request)
     return { ...result, release }
   } catch (error) {
     throw request.signal?.aborted ? new MprVolumeLoadCancelledError() : error
