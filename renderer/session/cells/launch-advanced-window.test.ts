@@ -156,3 +156,22 @@ it.each([false, true])('hands the window the rest of a series that was still bei
   await reply(isClosed ? { ok: false, reason: 'closed' } : { ok: true })
   expect([advancedWindow.getState().session?.instances.length, hasNotice()]).toEqual([isClosed ? undefined : 2, false])
 })
+
+it.each([
+  ['turns out to have phases', [0, 1, 2], 0],
+  ['has its phases numbered anew', [4, 5, 6, 8, 9, 10], 1],
+])('hands the window the rest of the phase that it shows when the series %s', async (_, early, time) => {
+  const found = (images: readonly number[]) => buildDicomIndex(images.map((at) =>
+    image('1', at, { imagePositionPatient: [0, 0, at % 4], imageOrientationPatient: [1, 0, 0, 0, 1, 0], temporalPositionIdentifier: Math.floor(at / 4) })))
+  const index = found(early)
+  const [shown] = index.patients[0]!.studies[0]!.series
+  scanSession.setState({ scanStatus: 'scanning', index })
+  launchAdvancedWindow('mpr', shown!)
+  await settle()
+  await reply({ ok: true })
+  scanSession.setState({ scanStatus: 'done', index: found([...Array(12).keys()]) })
+  await settle()
+  await reply({ ok: true })
+  const { seriesInstanceUID, instances } = advancedWindow.getState().session!
+  expect([seriesInstanceUID, ...instances.map(({ temporalPositionIdentifier }) => temporalPositionIdentifier)]).toEqual([shown!.seriesInstanceUID, time, time, time, time])
+})

@@ -5,15 +5,16 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { ADVANCED_WINDOW_KINDS } from '#shared/windows/advanced-window-kinds.ts'
+import { parentSeriesUid } from '#shared/studies/series-queries.ts'
 import type { IndexSeries } from '#shared/studies/study-index.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind, OpenWindowReply } from '#shared/windows/window-records.ts'
 import { reportUsage } from '../../analytics/index.ts'
 import { cellView, windowFromRange } from '../../imaging/index.ts'
 import { replaceAdvancedWindow } from '../../leaving/index.ts'
 import { endAll, i18n } from '../../ui/index.ts'
-import { overlayPreferences, type Cell } from '../../viewer/index.ts'
+import { overlayPreferences, type Cell, type ListedSeries } from '../../viewer/index.ts'
 import { activeCell, grid } from './grid.ts'
-import { findSeries } from '../source/find-series.ts'
+import { findSeries, listedSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
 import { wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
@@ -57,15 +58,25 @@ function snapshotOf({ seriesUID, viewportId, state, look }: Cell): AdvancedViewe
   return { seriesInstanceUID: seriesUID, sliceIndex, voi, ...(look.suitsVolume() && { suitsVolume: true }), ...(point && { point }) }
 }
 
-function labelsOf(seriesUID: string): AdvancedViewerSession['labels'] {
-  const listed = findSeries(scanSession.getState().index, seriesUID)
+type Shown = Pick<IndexSeries, 'seriesInstanceUID' | 'instances'>
+
+/** The row that holds the images of the window. Its name changes when a series turns out to have phases, and when these are numbered anew. */
+function rowOf({ seriesInstanceUID, instances: [first] }: Shown): ListedSeries | undefined {
+  const { index } = scanSession.getState()
+  // Of several phases in one file, the window shows the one that it has the name of.
+  const rows = index ? [findSeries(index, seriesInstanceUID), ...listedSeries(index).values()] : []
+  return rows.find((row) => row?.series.instances.some(({ filePath }) => filePath === first?.filePath)) ?? rows[0]
+}
+
+function labelsOf(shown: Shown): AdvancedViewerSession['labels'] {
+  const listed = rowOf(shown)
   return listed && windowLabels(listed, overlayPreferences.getState().patientOnViewportEnabled, i18n.getFixedT(null, 'viewer'))
 }
 
 function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
   const cell = activeCell(grid.getState())
   const snapshot = cell?.seriesUID === seriesInstanceUID ? snapshotOf(cell) : undefined
-  const labels = labelsOf(seriesInstanceUID)
+  const labels = labelsOf({ seriesInstanceUID, instances })
   return {
     kind,
     seriesInstanceUID,
@@ -76,18 +87,29 @@ function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, ins
   }
 }
 
-/** The scan may find more images of the series after the window has opened. Then the window is given all of them. */
+/**
+ * The scan may find more images of the series after the window has opened. Then the window is given all of them. If the series turns out to have
+ * phases, it gets the one that it shows.
+ */
 async function completeSeries(kind: AdvancedWindowKind, session: AdvancedViewerSession): Promise<void> {
-  const series = await wholeSeries(session.seriesInstanceUID)
-  if (!series || series.instances.length === session.instances.length || advancedWindow.getState().session !== session) return
-  void openFor(kind, series, { isUnasked: true })
+  const row = rowOf(session)
+  if (!row) return
+  const series = await wholeSeries(row.series.seriesInstanceUID)
+  if (advancedWindow.getState().session !== session) return
+  // Meanwhile phases may have taken the place of the series, or another phase its name.
+  if (series !== rowOf(session)?.series) return completeSeries(kind, session)
+  const { seriesInstanceUID, instances } = session
+  // If there are no phases after all, the images make no volume together. The window keeps those that do.
+  const makesVolume = series?.phaseOf || parentSeriesUid(seriesInstanceUID) === seriesInstanceUID
+  // For the window it stays the same series, or it would begin anew.
+  if (series && makesVolume && series.instances.length !== instances.length) void openFor(kind, { ...series, seriesInstanceUID }, { isUnasked: true })
 }
 
 /** Another window of this kind closes for it, after the user was asked about what he has drawn there. */
 export function launchAdvancedWindow(kind: AdvancedWindowKind, series: IndexSeries): void {
   const { session } = advancedWindow.getState()
-  const isOpen = session?.kind === kind && session.seriesInstanceUID === series.seriesInstanceUID
-  if (isOpen) void openFor(kind, series)
+  const isOpen = session?.kind === kind && rowOf(session)?.series.seriesInstanceUID === series.seriesInstanceUID
+  if (isOpen) void openFor(kind, { ...series, seriesInstanceUID: session.seriesInstanceUID })
   else replaceAdvancedWindow(() => void openFor(kind, series))
 }
 
@@ -134,7 +156,7 @@ export function leaveAdvancedWindow(): void {
 /** The open window names the patient for as long as the user wants that. */
 function renewLabels(): void {
   const { session } = advancedWindow.getState()
-  const labels = session && labelsOf(session.seriesInstanceUID)
+  const labels = session && labelsOf(session)
   if (labels) void vexa[ADVANCED_WINDOW_KINDS[session.kind].launch]({ ...session, labels, isUnasked: true })
 }
 

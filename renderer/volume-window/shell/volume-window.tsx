@@ -51,7 +51,7 @@ export function VolumeWindow(props: VolumeWindowProps) {
   return (
     <PatientLinesContext value={session.labels?.onImage ?? NO_LINES}>
       {/* If the main window sends the same images again, the key stays the same, and so does everything that is shown. */}
-      <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length}`} session={session} {...props} />
+      <SeriesWindow key={`${session.seriesInstanceUID} ${session.instances.length} ${session.instances[0]?.filePath}`} session={session} {...props} />
       <LeaveDialog />
     </PatientLinesContext>
   )
