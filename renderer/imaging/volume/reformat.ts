@@ -64,13 +64,16 @@ export async function showReformat(
 ): Promise<boolean> {
   onReplace()
   const viewport = enablePlaneViewport(element, viewportId, plane)
+  const isGone = () => getEnabledViewport(viewportId) !== viewport
   await putVolumeInPlane(viewport, volumeId)
+  if (isGone()) return false
+  const shown = cellView(viewportId)!
+  // What the user changes until the volume has been drawn comes on top of this.
+  shown.present(view)
   await untilVolumeDrawn(volumeId)
-  if (getEnabledViewport(viewportId) !== viewport) return false
-  const shown = cellView(viewportId)
-  shown?.present(view)
+  if (isGone()) return false
   const { middle } = view
-  if (middle && shown) {
+  if (middle) {
     if (isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
     const slice = shown.sliceThrough(middle)
     if (slice) await shown.showSlice(slice)

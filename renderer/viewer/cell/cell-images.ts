@@ -106,6 +106,9 @@ export function createCellImages({ listed, load, state, element, look, notes, le
       notes.rebuiltSlice()
       const range = cellView(viewportId)?.range()
       if (range) notes.window(range)
+      // Nobody has noted how the plane was presented, or what the user has changed of that, while it was being drawn.
+      look.noteChange()
+      reformat.noteView()
       onNewTools()
     },
   })
