@@ -1,6 +1,6 @@
 /** Puts a series into a cell, whether the user has chosen it in the study list, dropped it or gone to another phase. */
 import { parentSeriesUid } from '#shared/studies/series-queries.ts'
-import { bumpOpticalReadToken, type ImageId } from '../../imaging/index.ts'
+import { bumpOpticalReadToken, cellView, type ImageId } from '../../imaging/index.ts'
 import { leaveCells } from '../../leaving/index.ts'
 import { idsOf, imageAtPlaceOf, linkedViews, shownSlots, stackFramesOf, type Cell } from '../../viewer/index.ts'
 import { findSeries } from '../source/find-series.ts'
@@ -55,11 +55,12 @@ export function slotsAfterChoice({ slot, series }: Slots, chosen: string, shown:
   return isAlone ? { slot: 0, series: kept.map((_, at) => (at === 0 ? chosen : null)) } : { slot, series: kept }
 }
 
-/** The image of another phase at the place that the cell shows, or at the nearest that it has. Another series has none. */
-function imageInPhase({ seriesUID, listed, state }: Cell, next: string): ImageId | undefined {
+/** The image of another phase at the place of the cell, or at the nearest that it has. Another series has none. */
+function imageInPhase({ seriesUID, viewportId, listed, state }: Cell, next: string): ImageId | undefined {
   if (parentSeriesUid(seriesUID) !== parentSeriesUid(next)) return undefined
-  // If this phase cannot be shown, the cell has no slice number, but it still knows which image it was to show.
-  const { imageId } = state.getState()
+  // The image to which the user has scrolled may still be loading. A phase that cannot be shown still knows which image it was to show.
+  const view = cellView(viewportId)
+  const imageId = view?.imageIds()[view.slice().aimed - 1] ?? state.getState().imageId
   const shown = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)
   const row = findSeries(scanSession.getState().index, next)
   return shown && row && imageAtPlaceOf(stackFramesOf(row.series.instances), shown)
