@@ -20,7 +20,7 @@ export const pictureOnScreen = createStore<{ readonly eye: ViewCamera | null; re
 /** How much of the finest picture is drawn, and while somebody waits for it, what ends the wait. */
 export const refining = createStore<{ readonly share: number; readonly giveUp: (() => void) | null }>(() => ({ share: 0, giveUp: null }))
 
-/** What the picture goes on showing while it is being saved, whatever becomes of the scene. */
+/** What the picture goes on showing while it is being saved, whatever becomes of the scene, until another volume takes the place of this one. */
 let held: VolumeScene | null = null
 export const isPictureHeld = (): boolean => held !== null
 
@@ -145,6 +145,8 @@ export function showVolume({ volume, canvas, area, isMr, isAngio, isLight, onFai
     own.end()
     if (painter === own) painter = undefined
     left = sceneNow()
+    // Its crop box would cut the next volume elsewhere.
+    held = null
     volumeScene.setState({ scene: null })
     pictureOnScreen.setState({ eye: null, isFinal: false })
   }
