@@ -28,7 +28,7 @@ export type ChromiumWindow = DesktopWindow & {
   readonly page: PageSession
   /** A page that connects with this secret belongs to this window. */
   readonly secret: string
-  /** Settles when the page has connected, or the window has closed. Until then the window shows an empty page, or a crashed one. */
+  /** Settles when the page has connected, or the window has closed. Until then the window shows an empty page or a crashed one, or is closing. */
   readonly arrived: Promise<void>
   connect(socket: WebSocket): void
   /** Gives the window the size and position that it opens with. */
@@ -173,7 +173,11 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       leavesOnPurpose = true
       // The browser gives a page half a second to end. One that is busy for longer could not even say its last words, so it is waited for.
       // A page that has not connected yet may still have the settings of an earlier run.
-      if (socket) await withinTime(LAST_WORDS_MS, tools.takeSettings(page), undefined)
+      if (socket) {
+        // A window that this one were to open meanwhile would never come, nor would any after it.
+        arrived = nextArrival()
+        await withinTime(LAST_WORDS_MS, tools.takeSettings(page), undefined)
+      }
       void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
     },
     processId: () => tools.findProcess(sessionId),

@@ -128,7 +128,7 @@ it('hears what a page has said last, though the news of its end comes first', as
   expect(heard).toEqual(['volumeMeasure:apply', 'closed'])
 })
 
-it('closes a page once that has handed over its settings, since the browser would end a busy one before', async () => {
+it('closes a page once that has handed over its settings, since the browser would end a busy one before, and opens nothing from it meanwhile', async () => {
   const windows = startWindows()
   attach()
   const window = await windows.open(OPTIONS)
@@ -136,7 +136,9 @@ it('closes a page once that has handed over its settings, since the browser woul
   let hasTaken: () => void
   takeSettings = () => new Promise((resolve) => (hasTaken = resolve))
   window.close()
+  void windows.open(OPTIONS)
   await new Promise((resolve) => setImmediate(resolve))
+  expect(expressions.join()).not.toContain('open(')
   expect(methods).not.toContain('Target.closeTarget')
   hasTaken!()
   await vi.waitFor(() => expect(methods).toContain('Target.closeTarget'))
