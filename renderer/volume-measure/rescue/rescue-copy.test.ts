@@ -7,6 +7,8 @@ import { withPolygon } from '../../../workers/lesions/drawing/draw.ts'
 import { changeLesion, NOTHING_DRAWN, type Lesion, type LesionDrawing } from '../../lesions/index.ts'
 import { measuredIn } from '../measured/measured-cell.ts'
 import { savedOutlines } from '../results/saved-drawing.ts'
+import { resultsOfStudy } from '../results/study-results.ts'
+import { followSaved } from '../saving/open-saved.ts'
 import { bringBack, isCopyOfSaved, rescueCopyOf } from './rescue-copy.ts'
 
 const SIZE = { rows: 500, columns: 500 }
@@ -30,8 +32,7 @@ function copyOf(drawing: LesionDrawing, to: Partial<Lesion> = {}): VolumeResultR
   return copy && parseVolumeResult(JSON.parse(JSON.stringify(copy)))
 }
 
-function broughtBack(copy: VolumeResultRecord, stored: readonly VolumeResultRecord[] = []): Lesion {
-  const cell = newCell()
+function broughtBack(copy: VolumeResultRecord, stored: readonly VolumeResultRecord[] = [], cell = newCell()): Lesion {
   expect(bringBack(cell, copy, stored)).toBe(true)
   return cell.lesions.getState().lesions[0]!
 }
@@ -73,7 +74,11 @@ test('a change of a saved lesion comes back as that, unless the lesion has been 
   const copy = copyOf(outlined, { recordId: record.id, saved: { record, drawing: lines } })!
   expect(broughtBack(copy, [record])).toMatchObject({ recordId: record.id, drawing: outlined, saved: { record, drawing: lines } })
   expect(broughtBack(copy)).toMatchObject({ recordId: record.id, saved: null })
-  const apart = broughtBack(copy, [{ ...record, createdAt: '2025' }])
+  const newer = [{ ...record, createdAt: '2025' }]
+  const cell = newCell()
+  resultsOfStudy(measuredIn(cell).series.studyInstanceUID).state.setState({ results: newer })
+  cell.lesions.subscribe(() => followSaved(cell))
+  const apart = broughtBack(copy, newer, cell)
   expect(apart).toMatchObject({ drawing: outlined, saved: null })
   expect(apart.recordId).not.toBe(record.id)
 })

@@ -57,10 +57,12 @@ export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: 
   const drawing = drawingOfSaved(copy, measured.stack)
   const { type } = wayToOpen(copy, measured)
   if (!drawing || type === 'open' || type === 'active') return false
-  const id = putInList(cell, copy, drawing)
+  const record = stored.find((each) => each.id === copy.id)
+  /** The saved lesion has been changed elsewhere since. Each version has slices that the other one lacks. */
+  const isApart = record !== undefined && record.createdAt !== copy.createdAt
+  const id = putInList(cell, isApart ? { ...copy, id: crypto.randomUUID() } : copy, drawing)
   // Where the disk is slow, the user is measuring another lesion by now.
   if (type === 'new') cell.lesions.setState({ activeId: measured.activeId })
-  const record = stored.find((each) => each.id === copy.id)
   const change = (to: Partial<Lesion>) => cell.lesions.setState((now) => changeLesion(now, id, (lesion) => ({ ...lesion, ...to })))
   if (!record) {
     change({ saved: null })
@@ -70,8 +72,7 @@ export function bringBack(cell: MeasuredCell, copy: VolumeResultRecord, stored: 
       change({ n })
       cell.lesions.setState({ nextN: Math.max(measured.nextN, n + 1) })
     }
-  } else if (record.createdAt === copy.createdAt) change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
-  // The saved lesion has been changed elsewhere since. Each version has slices that the other one lacks.
-  else change({ saved: null, recordId: crypto.randomUUID(), color: ownColor(id) })
+  } else if (isApart) change({ saved: null, color: ownColor(id) })
+  else change({ saved: { record, drawing: drawingOfSaved(record, measured.stack) ?? NOTHING_DRAWN } })
   return true
 }
