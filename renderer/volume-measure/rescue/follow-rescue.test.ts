@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { UnsavedChange, VolumeResultRecord } from '#shared/lesions/volume-records.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { answerLater, image, installHost, settle } from '../../../tests/host-stub.ts'
+import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { changeLesion, NOTHING_DRAWN, type LesionDrawing } from '../../lesions/index.ts'
 import { allCells, scanSession, windowMessages } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
@@ -82,6 +83,23 @@ test('what is drawn while the copy before is still being removed is copied, too'
   removed.answer()
   await settle()
   expect(kept).toEqual(['next.2', 'next.3'])
+  stop()
+})
+
+test('what is drawn while the lesion is being saved is copied as a change of the saved one', async () => {
+  const dates: string[] = []
+  installHost({
+    volumeMeasure: { load: async () => ({ remember: true, results: [], notice: null }), apply: async () => ({ ok: false, code: 'invalid' }) },
+    unsavedLesions: { load: async () => [], keep: async (_, { kept }) => void dates.push(...kept.map(({ createdAt }) => createdAt)) },
+  })
+  const { mark } = openCell('changed')
+  const stop = followRescue()
+  mark('changed.2')
+  await settle()
+  const record = savedLesion('a')
+  allCells()[0]!.lesions.setState((list) => changeLesion(list, list.activeId, (lesion) => ({ ...lesion, saved: { record, drawing: NOTHING_DRAWN } })))
+  page.dispatchEvent(new Event('pagehide'))
+  expect(dates).toEqual(['', record.createdAt])
   stop()
 })
 

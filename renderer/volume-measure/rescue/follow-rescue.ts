@@ -3,7 +3,7 @@
  * their series is opened again, they come back unsaved.
  */
 import type { UnsavedChange } from '#shared/lesions/volume-records.ts'
-import type { LesionDrawing } from '../../lesions/index.ts'
+import type { Lesion } from '../../lesions/index.ts'
 import { allCells, followCells, localDataCleared, wholeSeries, windowMessages } from '../../session/index.ts'
 import { endAll } from '../../ui/index.ts'
 import type { Cell } from '../../viewer/index.ts'
@@ -26,7 +26,8 @@ type Claim = {
   readonly copied?: Copied | undefined
 }
 
-type Copied = { readonly drawing: LesionDrawing; readonly cm3: number | undefined }
+/** `saved` tells of which saved version the drawing is a change. */
+type Copied = Pick<Lesion, 'drawing' | 'saved'> & { readonly cm3: number | undefined }
 
 /** The unsaved lesions of this window by the ids of their records. While a claim is being made, or if another window has it, it is null. */
 const claims = new Map<string, Claim | null>()
@@ -37,7 +38,7 @@ const unsavedLesions = (): ReadonlyMap<string, Unsaved> =>
 /** Where the user has switched storing off, there is nothing to copy. */
 function toCopy({ cell, lesion }: Unsaved): Copied | undefined {
   const { remember } = resultsOfStudy(measuredSeriesOf(cell.listed.getState()).studyInstanceUID).state.getState()
-  return remember ? { drawing: lesion.drawing, cm3: volumeOf(lesion, stackIn(cell)) } : undefined
+  return remember ? { drawing: lesion.drawing, saved: lesion.saved, cm3: volumeOf(lesion, stackIn(cell)) } : undefined
 }
 
 /** Settles once the host has written all that was sent to it. */
@@ -79,7 +80,7 @@ function writeCopies(): void {
     const own = claims.get(id)
     if (own === undefined) void claimNew(id, each).catch(reportFailure)
     const copied = toCopy(each)
-    if (!own || (own.copied?.drawing === copied?.drawing && own.copied?.cm3 === copied?.cm3)) continue
+    if (!own || (['drawing', 'saved', 'cm3'] as const).every((part) => own.copied?.[part] === copied?.[part])) continue
     claims.set(id, { ...own, copied })
     const copy = copied && rescueCopyOf(each.lesion, measuredIn(each.cell))
     void send(own, copy ? { kept: [copy] } : { ended: [id] })
