@@ -61,9 +61,9 @@ export function removeLesion<List extends LesionList>(list: List, id: string): L
   return { ...list, lesions, activeId: id === list.activeId ? lesions[Math.max(0, at - 1)]!.id : list.activeId }
 }
 
-/** Puts a lesion back that was removed from this place of the list. It becomes the active one. */
-export const putBackLesion = <List extends LesionList>(list: List, lesion: Lesion, at: number): List =>
-  list.lesions.some(({ id }) => id === lesion.id) ? list : { ...list, lesions: list.lesions.toSpliced(at, 0, lesion), activeId: lesion.id }
+/** Puts a lesion back that was removed from this place of the list, in the place of another one if that is given. It becomes the active one. */
+export const putBackLesion = <List extends LesionList>(list: List, lesion: Lesion, at: number, insteadOf?: Lesion): List =>
+  ({ ...list, lesions: list.lesions.filter((each) => each !== insteadOf).toSpliced(at, 0, lesion), activeId: lesion.id })
 
 export function activateLesion<List extends LesionList>(list: List, id: string): List {
   const shown = changeLesion(list, id, (lesion) => (lesion.isHidden ? { ...lesion, isHidden: false } : lesion))

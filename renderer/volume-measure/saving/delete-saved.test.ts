@@ -4,13 +4,15 @@ import { lesion as savedLesion } from '../../../tests/stores/make-lesion.ts'
 import { applyVolumeOp, type StudyResults } from '#shared/lesions/apply-volume-op.ts'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
 import { showDrawingsOn } from '../../imaging/index.ts'
-import { NOTHING_DRAWN } from '../../lesions/index.ts'
+import { addLesion, changeLesion, NOTHING_DRAWN } from '../../lesions/index.ts'
 import { allCells, scanSession } from '../../session/index.ts'
 import { fillSlots } from '../../session/cells/grid.ts'
 import { redoDrawing, undoDrawing } from '../../tools/index.ts'
 import { measuredSeriesOf } from '../measured/measured-cell.ts'
 import { resultsOfStudy, savedOf } from '../results/study-results.ts'
+import { deleteLesion } from './delete-lesion.ts'
 import { deleteAllSaved, deleteSaved } from './delete-saved.ts'
+import { putInList } from './open-saved.ts'
 
 vi.mock('../../imaging/index.ts', async (load) => ({ ...(await load<object>()), cellView: () => ({ imageIds: () => ['image'] }) }))
 showDrawingsOn('image')
@@ -81,4 +83,21 @@ test('redo of "Delete all" leaves a lesion that was saved after undo', async () 
   undoDrawing()
   await settle()
   expect(stored()).toEqual([later, record])
+})
+
+test('undo brings a lesion back to the list once, though the user has opened the saved one again', async () => {
+  const { open } = await openIn('again', ['again'])
+  const [cell] = allCells() as [ReturnType<typeof allCells>[number]]
+  const [deleted] = open()
+  cell.lesions.setState((list) => addLesion(list, 'next'))
+  deleteLesion(cell, deleted!.id)
+  const opened = putInList(cell, record, deleted!.drawing)
+  undoDrawing()
+  expect(cell.lesions.getState().lesions.map(({ id }) => id)).toEqual([deleted!.id])
+  // "Keep both" makes it a lesion of its own.
+  cell.lesions.setState((list) => changeLesion(list, deleted!.id, (lesion) => ({ ...lesion, recordId: 'b' })))
+  redoDrawing()
+  expect(cell.lesions.getState().lesions.map(({ id }) => id)).toEqual([opened])
+  undoDrawing()
+  expect(cell.lesions.getState().lesions.map(({ id }) => id)).toEqual([deleted!.id])
 })
