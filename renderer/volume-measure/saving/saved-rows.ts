@@ -24,7 +24,7 @@ export const canEditSaved = ({ why }: SavedRowState): boolean => why !== 'other_
 type WayToOpen = { readonly type: 'open' | 'empty' | 'active'; readonly lesionId: string } | { readonly type: 'new' }
 
 export function wayToOpen({ id }: Pick<VolumeResultRecord, 'id'>, list: LesionList): WayToOpen {
-  const open = list.lesions.find(({ saved }) => saved?.record.id === id)
+  const open = list.lesions.find(({ recordId }) => recordId === id)
   if (open) return { type: isEmpty(open.drawing) ? 'empty' : 'open', lesionId: open.id }
   const active = activeLesion(list)
   if (isEmpty(active.drawing)) return { type: 'empty', lesionId: active.id }

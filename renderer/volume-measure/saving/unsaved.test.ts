@@ -79,9 +79,10 @@ test('a saved lesion can be shown only on its own series, once all its images ar
 test('a saved lesion replaces the active one only when the list is full', () => {
   const list = (...lesions: readonly Lesion[]) => ({ lesions, activeId: lesions[0]!.id, nextN: 9 })
   const busy = Array.from({ length: 8 }, (_, n): Lesion => ({ ...empty, id: `${n}`, drawing: measured }))
-  expect(wayToOpen({ id: 'a' }, list(...busy.slice(1), { ...saved(measured), id: 'open' }))).toEqual({ type: 'open', lesionId: 'open' })
+  // While a lesion is being saved, the list of the saved ones has it already.
+  expect(wayToOpen({ id: 'a' }, list(...busy.slice(1), { ...busy[0]!, id: 'open', recordId: 'a' }))).toEqual({ type: 'open', lesionId: 'open' })
   // The lesion was emptied after it was opened, so the saved drawing can be opened again.
-  expect(wayToOpen({ id: 'a' }, list(busy[0]!, { ...saved(measured), id: 'reset', drawing: NOTHING_DRAWN }))).toEqual({ type: 'empty', lesionId: 'reset' })
+  expect(wayToOpen({ id: 'a' }, list(busy[0]!, { ...saved(measured), id: 'reset', recordId: 'a', drawing: NOTHING_DRAWN }))).toEqual({ type: 'empty', lesionId: 'reset' })
   expect(wayToOpen({ id: 'a' }, list(empty)).type).toBe('empty')
   expect(wayToOpen({ id: 'a' }, list(...busy.slice(1))).type).toBe('new')
   expect(wayToOpen({ id: 'a' }, list(...busy))).toEqual({ type: 'active', lesionId: '0' })
