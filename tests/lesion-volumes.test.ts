@@ -212,14 +212,16 @@ it('with each lesion counting as it was measured, beside others and after the pr
 it('with the outlines of one lesion together, though the name of the one before is written late', async () => {
   await press('New measurement')
   await tool('Pen')
-  await outline(2, [40, 48], 10)
-  await save()
-  const release = (await lockAlone(path.join(userData, 'volume-measurements')))!
-  await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst')
-  await page.keyboard.press('Enter')
+  await outline(4, [40, 48], 10)
   await press('New measurement')
   await tool('Pen')
-  await outline(4, [40, 48], 10)
+  await outline(2, [40, 48], 10)
+  await save()
+  await panel().getByRole('textbox', { name: 'Name' }).fill('Cyst')
+  // The host gives up after 10 s.
+  const release = (await lockAlone(path.join(userData, 'volume-measurements')))!
+  await page.keyboard.press('Enter')
+  await panel().getByRole('radiogroup', { name: 'Lesions' }).getByRole('radio').nth(-2).click()
   await release()
   await eventually('the name', async () => (await recordsIn('volume-measurements')).some(({ name }) => name === 'Cyst'))
   await outline(5, [40, 48], 10)
