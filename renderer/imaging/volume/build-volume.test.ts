@@ -34,10 +34,11 @@ beforeEach(() => {
 })
 
 const pixelsOfImages = () => images.map(({ imageId }) => [...cache.getImage(imageId)!.getPixelData()])
+const named = (volumeId: string) => ({ volumeId, space: 'patient' })
 const voxelsOf = (volumeId: string) => [0, 1, 2].map((slice) => cache.getVolume(volumeId)!.voxelManager!.getAtIJK(0, 0, slice))
 
 it('a shared volume is made of the images, which outlive it unchanged', async () => {
-  const { slices } = await buildFromImages({ volumeId: 'shared', images, signal })
+  const { slices } = await buildFromImages({ ...named('shared'), images, signal })
   expect([slices.map(([first]) => first), voxelsOf('shared')]).toEqual([[10, 20, 30], [10, 20, 30]])
   expect(slices[0]).toBe(cache.getImage('test:2')!.getPixelData())
   expect(() => cache.removeImageLoadObject('test:1')).toThrow()
@@ -46,7 +47,7 @@ it('a shared volume is made of the images, which outlive it unchanged', async ()
 })
 
 it('an image whose source was closed goes with the last volume that needed it', async () => {
-  for (const volumeId of ['first', 'next']) await buildFromImages({ volumeId, images, signal })
+  for (const volumeId of ['first', 'next']) await buildFromImages({ ...named(volumeId), images, signal })
   setHeader('test:1', undefined)
   dropVolume('first')
   expect(cache.isLoaded('test:1')).toBe(true)
@@ -56,18 +57,18 @@ it('an image whose source was closed goes with the last volume that needed it', 
 
 it('leaves the place of an unreadable image blank, and the others in theirs', async () => {
   const damaged = images.map((each, index) => (index === 1 ? { ...each, image: undefined } : each))
-  await buildFromImages({ volumeId: 'shared', images: damaged, signal })
+  await buildFromImages({ ...named('shared'), images: damaged, signal })
   expect(voxelsOf('shared')).toEqual([10, 10, 30])
   dropVolume('shared')
   expect(cache.getImage('shared_slice_1')).toBeUndefined()
 })
 
 it('completes the volume that was shown while its images arrived, also around one that never came', async () => {
-  const growing = growVolume('grown', images.map((each, index) => (index === 1 ? each : { ...each, image: undefined })))!
+  const growing = growVolume(named('grown'), images.map((each, index) => (index === 1 ? each : { ...each, image: undefined })))!
   const shown = cache.getVolume('grown')
   growing.add(images[0]!.image!)
   expect(growing.slices.map((slice) => slice[0])).toEqual([undefined, 20, 30])
-  await buildFromImages({ volumeId: 'grown', images: images.with(2, { ...images[2]!, image: undefined }), signal })
+  await buildFromImages({ ...named('grown'), images: images.with(2, { ...images[2]!, image: undefined }), signal })
   expect([cache.getVolume('grown') === shown, voxelsOf('grown')]).toEqual([true, [20, 20, 30]])
   dropVolume('grown')
   expect([cache.getVolume('grown'), pixelsOfImages()]).toEqual([undefined, PIXELS])
@@ -79,5 +80,5 @@ it.each<[string, (slice: number) => Partial<VolumeImage['geometry']>]>([
   ['inconsistent_geometry', (slice) => ({ ipp: [0, 0, slice], pixelSpacing: slice > 20 ? [2, 2] : [1, 1] })],
 ])('says why the frames of a file make no volume: %s', async (code, lie) => {
   const frames = Array.from({ length: 40 }, (_, slice) => ({ ...images[0]!, geometry: { ...images[0]!.geometry, ...lie(slice) } }))
-  await expect(buildFromImages({ volumeId: 'none', images: frames, signal })).rejects.toMatchObject({ code })
+  await expect(buildFromImages({ ...named('none'), images: frames, signal })).rejects.toMatchObject({ code })
 })

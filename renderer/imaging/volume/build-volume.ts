@@ -10,7 +10,7 @@ import { giveWay } from '../voxels/give-way.ts'
 import { gridOfSlices, type SliceStack } from '../voxels/grid-of-slices.ts'
 import { makeRoomForImages } from '../voxels/image-room.ts'
 import { valuesOf } from '../voxels/series-values.ts'
-import { cacheVolume, type VolumeSlice } from './toolkit-volume.ts'
+import { cacheVolume, type VolumeName, type VolumeSlice } from './toolkit-volume.ts'
 import { MprGeometryError } from '../voxels/volume-errors.ts'
 import { wayThrough, type VolumeImage } from '../voxels/volume-images.ts'
 
@@ -25,8 +25,7 @@ export type VolumeVoxels = {
   readonly voxels?: Voxels
 }
 
-type VolumeRequest = {
-  readonly volumeId: string
+type VolumeRequest = VolumeName & {
   readonly images: readonly VolumeImage[]
   readonly signal: AbortSignal
 }
@@ -58,12 +57,12 @@ export function stackOf(images: readonly VolumeImage[]) {
 
 /** The images may be in any order: one of them only tells what else there is to know of the volume. */
 export async function buildFromVoxels(
-  { volumeId, images, signal }: VolumeRequest,
+  { volumeId, space, images, signal }: VolumeRequest,
   { grid, voxels }: { readonly grid: VolumeGrid; readonly voxels: Voxels },
 ): Promise<VolumeVoxels> {
   const slices = cutIntoSlices(voxels, grid.slices)
   const like = images.find(({ image }) => image)!.imageId
-  await cacheVolume({ volumeId, grid, slices: slices.map((slice) => ({ voxels: slice })), type: typeOfVoxels(voxels), like, seriesWay: wayThrough(images) }, signal)
+  await cacheVolume({ volumeId, space, grid, slices: slices.map((slice) => ({ voxels: slice })), type: typeOfVoxels(voxels), like, seriesWay: wayThrough(images) }, signal)
   return { grid, slices }
 }
 
@@ -82,7 +81,7 @@ async function buildSpread(request: VolumeRequest, stack: SliceStack): Promise<V
 
 /** Uses the voxels of the images themselves where it can. Only an image that is missing gets blank ones. */
 export async function buildFromImages(request: VolumeRequest): Promise<VolumeVoxels> {
-  const { volumeId, signal } = request
+  const { volumeId, space, signal } = request
   const stack = stackOf(request.images)
   if (stack.places) return buildSpread(request, stack)
   const { grid, order } = stack
@@ -94,6 +93,6 @@ export async function buildFromImages(request: VolumeRequest): Promise<VolumeVox
   // Other cells may have pushed images out of the cache while the last ones arrived.
   for (const { imageId } of decoded) if (!cache.getImage(imageId)) await loadImage(imageId)
   const slices = images.map(({ imageId, image }): VolumeSlice => (image ? { imageId } : { voxels: blank }))
-  await cacheVolume({ volumeId, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images) }, signal)
+  await cacheVolume({ volumeId, space, grid, slices, type, like: first.imageId, seriesWay: wayThrough(request.images) }, signal)
   return { grid, slices: images.map(({ image }) => (image ? (image.getPixelData() as Voxels) : blank)) }
 }

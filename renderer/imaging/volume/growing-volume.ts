@@ -5,7 +5,7 @@ import { valuesOf } from '../voxels/series-values.ts'
 import { gridOfSlices } from '../voxels/grid-of-slices.ts'
 import { wayThrough, type VolumeImage } from '../voxels/volume-images.ts'
 import type { VolumeVoxels } from './build-volume.ts'
-import { noteVoxelsChanged, putVolume } from './toolkit-volume.ts'
+import { noteVoxelsChanged, putVolume, type VolumeName } from './toolkit-volume.ts'
 
 /** The least time between two pictures. More of them would slow the loading. */
 const PICTURE_PAUSE_MS = 400
@@ -22,7 +22,7 @@ export type GrowingVolume = VolumeVoxels & {
  * Begins a volume of which some images are there. Answers undefined where the images make no volume, which is reported
  * once all are there, where the one in the middle is missing, or where slices have to be blended to lie evenly.
  */
-export function growVolume(volumeId: string, images: readonly VolumeImage[]): GrowingVolume | undefined {
+export function growVolume({ volumeId, space }: VolumeName, images: readonly VolumeImage[]): GrowingVolume | undefined {
   const stack = gridOfSlices(images.map(({ geometry }) => geometry))
   const there = images.flatMap(({ image }) => image ?? [])
   const [first] = there
@@ -33,7 +33,7 @@ export function growVolume(volumeId: string, images: readonly VolumeImage[]): Gr
   const imageIds = order.map((index) => images[index]!.imageId)
   const sliceOf = new Map(imageIds.map((imageId, slice) => [imageId, slice]))
   const { type } = valuesOf(there)
-  putVolume({ volumeId, grid, type, like: first.imageId, seriesWay: wayThrough(images) }, imageIds)
+  putVolume({ volumeId, space, grid, type, like: first.imageId, seriesWay: wayThrough(images) }, imageIds)
   const slices: Voxels[] = []
   const arrived: number[] = []
   let toldAt = 0

@@ -20,7 +20,7 @@ import { buildOwnVolume } from './own-volume.ts'
 import { createSharedWork, type Work } from './shared-work.ts'
 import { valuesOf } from '../voxels/series-values.ts'
 import { correctTilt, type TiltCorrectionStatus, type TiltFailureReason } from '../voxels/tilt-correction.ts'
-import { dropVolume } from './toolkit-volume.ts'
+import { dropVolume, type VolumeName } from './toolkit-volume.ts'
 import { spaceOf } from './volume-space.ts'
 import { MprGeometryError, MprVolumeLoadCancelledError } from '../voxels/volume-errors.ts'
 import { loadVolumeImages, type VolumeImage } from '../voxels/volume-images.ts'
@@ -65,23 +65,23 @@ export async function loadMprVolume(request: MprVolumeLoadRequest): Promise<Seri
   await ensureImagingInitialized()
   const { seriesInstanceUID, instances, correctGantryTilt, voxels } = request
   const space = `${spaceOf(seriesInstanceUID, instances)}${correctGantryTilt ? ':tilt' : ''}`
-  const volumeId = `${++volumes}/${space}`
+  const volumeId = `volume-${++volumes}`
   try {
     // Once a scan has found more images, the next who asks gets another volume.
-    const { result, release } = await hold(voxels === 'own' ? volumeId : `${instances.length}/${seriesInstanceUID}/${space}`, buildVolume(volumeId, request), request)
+    const { result, release } = await hold(voxels === 'own' ? volumeId : `${instances.length}/${seriesInstanceUID}/${space}`, buildVolume({ volumeId, space }, request), request)
     return { ...result, release }
   } catch (error) {
     throw request.signal?.aborted ? new MprVolumeLoadCancelledError() : error
   }
 }
 
-function buildVolume(volumeId: string, request: MprVolumeLoadRequest): Work<SeriesVolume> {
+function buildVolume(name: VolumeName, request: MprVolumeLoadRequest): Work<SeriesVolume> {
   return async (signal, onProgress) => {
-    const built = await build(volumeId, request, signal, onProgress).catch((error: unknown) => {
+    const built = await build(name, request, signal, onProgress).catch((error: unknown) => {
       const isExpected = signal.aborted || error instanceof MprGeometryError
       if (!isExpected) noteIssue('volume_build_failed', { seriesUID: request.seriesInstanceUID })
       // Part of the volume may already be in the cache.
-      dropVolume(volumeId)
+      dropVolume(name.volumeId)
       throw error
     })
     if (typeof built !== 'string') return built
@@ -97,7 +97,7 @@ const NO_CORRECTION: TiltCorrectionStatus = { requested: false, applied: false }
 
 /** Loads the images. Unless its tilt is to be corrected, the volume can be shown from the middle of the series on, before the others are there. */
 async function loadImages(
-  volumeId: string,
+  name: VolumeName,
   { instances, mostSlices, correctGantryTilt }: MprVolumeLoadRequest,
   signal: AbortSignal,
   onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
@@ -110,7 +110,7 @@ async function loadImages(
     onProgress: (done, total) => onProgress(done, total, early),
     onMiddle(placed) {
       if (correctGantryTilt) return
-      growing = growVolume(volumeId, placed)
+      growing = growVolume(name, placed)
       early = growing && {
         ...growing, isGrowing: true, unreadableImages: 0, isInverted: isInverted(placed), middle: middleOfSeries(placed),
         tiltCorrection: NO_CORRECTION, release() {},
@@ -124,19 +124,20 @@ async function loadImages(
 
 /** Answers the reason instead of a volume where the tilt should be corrected but cannot be. */
 async function build(
-  volumeId: string,
+  name: VolumeName,
   wanted: MprVolumeLoadRequest,
   signal: AbortSignal,
   onProgress: NonNullable<MprVolumeLoadRequest['onProgress']>,
 ): Promise<SeriesVolume | TiltFailureReason> {
+  const { volumeId } = name
   if (wanted.voxels === 'own') return { volumeId, ...(await buildOwnVolume(wanted, signal, onProgress)), release() {} }
   const { correctGantryTilt } = wanted
   // Correcting the tilt takes about as long as loading the images, so it counts as much in the progress.
   const parts = correctGantryTilt ? 2 : 1
-  const { images, growing } = await loadImages(volumeId, wanted, signal, (done, total, early) => onProgress(done, parts * total, early))
+  const { images, growing } = await loadImages(name, wanted, signal, (done, total, early) => onProgress(done, parts * total, early))
   // The toolkit cannot change the type of the voxels that it draws, so another type needs another volume.
   const isAnother = growing && growing.type !== valuesOf(images.flatMap(({ image }) => image ?? [])).type
-  const request = { volumeId: isAnother ? `whole-${volumeId}` : volumeId, images, signal }
+  const request = { ...name, volumeId: isAnother ? `whole-${volumeId}` : volumeId, images, signal }
   const release = () => {
     dropVolume(request.volumeId)
     dropVolume(volumeId)

@@ -18,9 +18,13 @@ import { fillBitByBit, textureOf } from './voxel-texture.ts'
 /** A slice has voxels of its own, or those of an image that is already in the cache. */
 export type VolumeSlice = { readonly voxels: Voxels } | { readonly imageId: ImageId }
 
-type Content = VolumeDetails & {
-  /** What follows the first slash is the same for all volumes that may take each other's place. */
+export type VolumeName = {
   readonly volumeId: string
+  /** Volumes that may take each other's place have one space, so that the next one shows what was drawn on the last. */
+  readonly space: string
+}
+
+type Content = VolumeDetails & VolumeName & {
   readonly slices: readonly VolumeSlice[]
   /** A type that holds the values of every slice. */
   readonly type: VoxelType
@@ -60,14 +64,14 @@ function cacheOwnSlice({ volumeId, grid, like }: Content, slice: number, voxels:
 }
 
 /** Makes a volume of images that may still be loading. Their slices are blank until they arrive. */
-export function putVolume({ volumeId, grid, type, like, seriesWay }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
+export function putVolume({ volumeId, space, grid, type, like, seriesWay }: Omit<Content, 'slices'>, imageIds: ImageId[]): void {
   const metadata = utilities.makeVolumeMetadata([like])
   const volume = new ImageVolume({
     volumeId,
     metadata: {
       ...metadata,
       // The toolkit shows a drawing in all volumes of its frame of reference, which all series of an exam may share.
-      FrameOfReferenceUID: volumeId.slice(volumeId.indexOf('/') + 1),
+      FrameOfReferenceUID: space,
       ImageOrientationPatient: grid.direction.slice(0, 2).flat(),
       PixelSpacing: [grid.spacing[1], grid.spacing[0]],
       Columns: grid.columns,

@@ -52,7 +52,7 @@ export async function warmUpGraphics(kind: 'image' | 'plane'): Promise<void> {
     await setStackImages(name, [imageId], 0)
     await waitFrames(2)
     if (kind === 'image') return
-    putVolume({ volumeId: name, grid: GRID, type: 'Int16Array', like: imageId, seriesWay: [0, 0, SIDE] }, Array(SIDE).fill(imageId))
+    putVolume({ volumeId: name, space: name, grid: GRID, type: 'Int16Array', like: imageId, seriesWay: [0, 0, SIDE] }, Array(SIDE).fill(imageId))
     const viewport = enablePlaneViewport(element, name, 'axial')
     await putVolumeInPlane(viewport, name)
     viewport.render()
