@@ -5,7 +5,7 @@
  */
 import { BaseVolumeViewport, getRenderingEngines, StackViewport, VolumeViewport, type Types as CoreTypes } from '@cornerstonejs/core'
 import { annotation as toolkitAnnotations, utilities, type Types } from '@cornerstonejs/tools'
-import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { along, minus, type Vector3 } from '#shared/geometry/vectors.ts'
 import { slabOf, type Slab } from '../measure/slab.ts'
 import { pointOnPlanes } from '../measure/target.ts'
 
@@ -80,8 +80,10 @@ export function moveWithPlanes(annotations: readonly Annotation[]): void {
     if (!volumeSpace || !before || !isShownSomewhere(volumeSpace)) continue
     const volume = voxelsBeneath(annotation)!
     const origin = pointOnPlanes(volume, [0, 0, 0])
+    const way = minus(origin, before)
+    // The toolkit may use one point in two of these places. It moves once.
     const points = new Set([metadata?.planeRestriction?.point, ...(handles?.points ?? []), ...(contour?.polyline ?? [])])
-    for (const point of points) for (const axis of [0, 1, 2] as const) if (point) point[axis] += origin[axis] - before[axis]
+    for (const point of points) if (point) Object.assign(point, along(point, [1, way]))
     Object.assign(metadata!, { volume, origin } satisfies OnVolume)
     annotation.invalidated = true
   }
