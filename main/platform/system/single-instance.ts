@@ -30,13 +30,15 @@ export type Instance = {
 
 /** The files of the requests whose start still waits. Removes the others, which were left by starts that were killed. */
 function waitingRequests(folder: string): string[] {
-  return readdirSync(folder).map((name) => path.join(folder, name)).filter((file) => {
+  const waiting: string[] = []
+  for (const name of readdirSync(folder)) {
+    const file = path.join(folder, name)
     const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)
+    if (Math.abs(age) >= PATIENCE_MS) rmSync(file, { force: true })
     // A request gets this ending only when it has been written as a whole.
-    if (Math.abs(age) < PATIENCE_MS) return file.endsWith('.json')
-    rmSync(file, { force: true })
-    return false
-  })
+    else if (name.endsWith('.json')) waiting.push(file)
+  }
+  return waiting
 }
 
 function watchFolder(folder: string, onChange: () => void): void {
