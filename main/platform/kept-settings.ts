@@ -49,7 +49,7 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
   /** The file could not be written, as when the disk was full for a moment or a virus scanner held it. */
   let hasFailed = false
   async function save(): Promise<void> {
-    while (isChanged) {
+    do {
       await delay(GATHER_MS)
       isChanged = hasFailed = false
       const text = JSON.stringify({ schemaVersion: SCHEMA_VERSION, settings: Object.fromEntries(settings) })
@@ -57,7 +57,7 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
         hasFailed = true
         console.warn('[settings] are not saved:', error.code)
       })
-    }
+    } while (isChanged)
     saving = undefined
   }
   function change(key: string, value: string | undefined): void {
@@ -104,8 +104,7 @@ export async function keepSettings({ on, send }: DevTools, userData: string): Pr
     takeFrom: (page) => unlessClosed(takeFrom(page)),
     async saved() {
       await saving
-      isChanged = hasFailed
-      await save()
+      if (hasFailed) await save()
     },
   }
 }
