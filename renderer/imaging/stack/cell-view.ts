@@ -55,6 +55,8 @@ export type CellView = {
   /** The acquired images in their order, and the one on screen. */
   imageIds(): readonly ImageId[]
   imageId(): ImageId | undefined
+  /** The acquired image that was last asked for, which may still be loading. */
+  aimedImageId(): ImageId | undefined
   /** The slice on screen, and the one that was last asked for, whose image may still be loading. They count from 1. */
   slice(): { readonly shown: number; readonly aimed: number; readonly total: number }
   /** Settles once the slice is on screen, or the nearest one that can be shown, or once another slice has been asked for. */
@@ -143,6 +145,7 @@ function viewOf(viewport: ToolkitViewport): StackView {
     isRebuilt: !stack,
     imageIds: () => stack?.getImageIds() ?? [],
     imageId,
+    aimedImageId: () => stack?.getImageIds()[stack.getTargetImageIdIndex()],
     slice() {
       const shown = shownSlice(viewport)
       return { shown, aimed: stack ? stack.getTargetImageIdIndex() + 1 : shown, total: viewport.getNumberOfSlices() }

@@ -59,8 +59,7 @@ export function slotsAfterChoice({ slot, series }: Slots, chosen: string, shown:
 function imageInPhase({ seriesUID, viewportId, listed, state }: Cell, next: string): ImageId | undefined {
   if (parentSeriesUid(seriesUID) !== parentSeriesUid(next)) return undefined
   // The image to which the user has scrolled may still be loading. A phase that cannot be shown still knows which image it was to show.
-  const view = cellView(viewportId)
-  const imageId = view?.imageIds()[view.slice().aimed - 1] ?? state.getState().imageId
+  const imageId = cellView(viewportId)?.aimedImageId() ?? state.getState().imageId
   const shown = stackFramesOf(listed.getState().series.instances).find((frame) => frame.imageId === imageId)
   const row = findSeries(scanSession.getState().index, next)
   return shown && row && imageAtPlaceOf(stackFramesOf(row.series.instances), shown)

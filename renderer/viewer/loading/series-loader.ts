@@ -50,10 +50,7 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
       await advance({ type: 'failed', number, error })
     }
   }
-  const aimedImage = () => {
-    const view = stackView(viewportId)
-    return view?.imageIds()[view.slice().aimed - 1]
-  }
+  const aimedImage = () => stackView(viewportId)?.aimedImageId()
   const awaitRest = () => {
     clearTimeout(resting)
     resting = setTimeout(() => void advance({ type: 'rested', aimed: aimedImage() }), cell.isGrowing() ? REST_MS : 0)
