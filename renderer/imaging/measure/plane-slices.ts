@@ -26,10 +26,18 @@ export const indexOfSlice = (viewport: SlicedViewport, slice: number): number =>
 /** The number of the slice on screen. */
 export const shownSlice = (viewport: SlicedViewport): number => sliceOfIndex(viewport, viewport.getSliceIndex())
 
+/** The toolkit's index of the slice that would pass nearest to the point if the volume had no end. */
+function indexThrough(viewport: Types.IVolumeViewport, point: Vector3): number {
+  const { min, max, viewPlaneNormal } = utilities.getVolumeSliceRangeInfo(viewport, viewport.getVolumeId()).sliceRange
+  return max > min ? Math.round(((dot(point, viewPlaneNormal as Vector3) - min) / (max - min)) * (viewport.getNumberOfSlices() - 1)) : 0
+}
+
 /** The slice of a volume's plane that passes nearest to the point. Absent where the point lies outside of the volume. */
 export function sliceThrough(viewport: Types.IVolumeViewport, point: Vector3): number | undefined {
-  const { min, max, viewPlaneNormal } = utilities.getVolumeSliceRangeInfo(viewport, viewport.getVolumeId()).sliceRange
-  const last = viewport.getNumberOfSlices() - 1
-  const index = max > min ? Math.round(((dot(point, viewPlaneNormal as Vector3) - min) / (max - min)) * last) : 0
-  return index >= 0 && index <= last ? sliceOfIndex(viewport, index) : undefined
+  const index = indexThrough(viewport, point)
+  return index >= 0 && index < viewport.getNumberOfSlices() ? sliceOfIndex(viewport, index) : undefined
 }
+
+/** The same, but the outermost slice for a point outside of the volume. */
+export const nearestSlice = (viewport: Types.IVolumeViewport, point: Vector3): number =>
+  sliceOfIndex(viewport, Math.min(Math.max(indexThrough(viewport, point), 0), viewport.getNumberOfSlices() - 1))

@@ -1,6 +1,7 @@
 /** Shows a series in a plane other than its own, in the same cell and with the same window. */
 import { Enums, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
+import { nearestSlice } from '../measure/plane-slices.ts'
 import { pointOnPlanes } from '../measure/target.ts'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { centreAt, isMoved, type ToolkitViewport } from '../stack/camera.ts'
@@ -68,15 +69,14 @@ export async function showReformat(
   await putVolumeInPlane(viewport, volumeId)
   if (isGone()) return false
   const shown = cellView(viewportId)!
-  // What the user changes until the volume has been drawn comes on top of this.
+  // What the user changes of the window until the volume has been drawn comes on top of this.
   shown.present(view)
   await untilVolumeDrawn(volumeId)
   if (isGone()) return false
-  const { middle } = view
-  if (middle) {
-    if (isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, pointOnPlanes(volumeId, middle)) })
-    const slice = shown.sliceThrough(middle)
-    if (slice) await shown.showSlice(slice)
+  if (view.middle) {
+    const middle = pointOnPlanes(volumeId, view.middle)
+    if (isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, middle) })
+    await shown.showSlice(nearestSlice(viewport, middle))
   }
   attachViewportTools(viewportId)
   return true
