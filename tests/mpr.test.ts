@@ -363,9 +363,15 @@ it('sets a tilted series upright when asked for it, and does so again the next t
   expect(await length.count()).toBe(1)
   await asks(false)
   // Whatever was drawn on the old planes meanwhile would go with them, and nobody would be asked.
-  const heldStill = mpr.locator('[inert] [data-plane]').first().waitFor({ state: 'attached' })
+  await mpr.evaluate(() => {
+    // It may be over before Playwright looks again.
+    const watch = new MutationObserver(() => {
+      if (document.querySelector('[inert] [data-plane]')) document.body.dataset.heldStill = ''
+    })
+    watch.observe(document.querySelector('main')!, { attributes: true, subtree: true })
+  })
   await button('Correct tilt').click()
-  await heldStill
+  await mpr.locator('body[data-held-still]').waitFor()
   await mpr.getByText('Tilt corrected (15°)').waitFor()
   await leansBy(0)
   // The correction has moved what lay under the ends of the drawing, so that has ended. Nobody is asked about it any more.
