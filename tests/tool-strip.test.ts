@@ -310,5 +310,7 @@ it('draws at the foot of a low cell, where the bars come only at the very edge w
     await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   }
   await cell.getByText('Slice 1 / 2').waitFor()
+  // The drawing comes a frame after the number.
+  await cell.locator('.svg-layer').getByText(/^L: /).first().waitFor()
   expect(await cell.locator('.svg-layer').getByText(/^L: /).count()).toBe(1)
 })
