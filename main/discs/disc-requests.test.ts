@@ -20,7 +20,7 @@ import { cacheFileBytes } from '../files/read-cache.ts'
 import { registerScanRequests } from '../scan/scan-requests.ts'
 import { setDiscDrives, type OpticalMount } from './disc-drives.ts'
 import { registerDiscRequests } from './disc-requests.ts'
-import { leaveAllDiscs } from './disc-session.ts'
+import { currentDisc, leaveAllDiscs } from './disc-session.ts'
 
 vi.hoisted(() => (process.env.ORVELLE_DISC_LOG = '1'))
 
@@ -105,8 +105,11 @@ test('log and figures tell how a disc was read, also what no page has asked for'
   let open = () => {}
   gate = new Promise<void>((resolve) => (open = resolve))
   await openDisc()
+  const hasWaited = (times: number) => vi.waitFor(() => expect(runInWindow(1, currentDisc)?.pageReads).toBe(times), 20_000)
+  // The first image is asked for as soon as it is listed.
+  await hasWaited(1)
   const asked = ask('fs:readFile', disc('B/1'))
-  await vi.waitFor(() => expect(reads).toHaveLength(1))
+  await hasWaited(2)
   open()
   await asked
   await filled()
