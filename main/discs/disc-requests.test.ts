@@ -105,11 +105,12 @@ test('log and figures tell how a disc was read, also what no page has asked for'
   let open = () => {}
   gate = new Promise<void>((resolve) => (open = resolve))
   await openDisc()
-  const hasWaited = (times: number) => vi.waitFor(() => expect(runInWindow(1, currentDisc)?.pageReads).toBe(times), 20_000)
+  const untilAskedFor = (files: number) => vi.waitFor(() => expect(runInWindow(1, currentDisc)?.pageReads).toBe(files), 20_000)
   // The first image is asked for as soon as it is listed.
-  await hasWaited(1)
+  await untilAskedFor(1)
   const asked = ask('fs:readFile', disc('B/1'))
-  await hasWaited(2)
+  await untilAskedFor(2)
+  await vi.waitFor(() => expect(reads).toHaveLength(1))
   open()
   await asked
   await filled()
