@@ -34,6 +34,8 @@ type DicomFile = {
   overlays: readonly StoredOverlay[]
   /** How many bytes the host has given. Absent while the file cannot be had. */
   length?: number | undefined
+  /** How many there were when an image of the file could not be shown last. Absent if the file could not be had. */
+  failedLength?: number | undefined
   /** Settled once the toolkit holds the header. The pixels stay here until they are decoded. */
   read?: Promise<FilePixels | undefined>
 }
@@ -141,12 +143,13 @@ export function readPixels(imageId: ImageId): Promise<FilePixels | undefined> {
   return file.read
 }
 
-const hasGrown = async ({ instance, length }: DicomFile) => length !== undefined && vexa.hasFileGrown(instance.filePath, length)
+const hasGrown = async ({ instance }: DicomFile, length: number | undefined) => length !== undefined && vexa.hasFileGrown(instance.filePath, length)
 
 /** Whether an image that could not be shown is worth another try: its file could not be had, or has grown since. */
 export async function mayBeShownNow(imageId: ImageId): Promise<boolean> {
   const file = filesById.get(fileIdOf(imageId))
-  return file !== undefined && (file.length === undefined || hasGrown(file))
+  // Somebody else may have read the file since.
+  return file !== undefined && (file.failedLength === undefined || hasGrown(file, file.failedLength))
 }
 
 /**
@@ -154,17 +157,22 @@ export async function mayBeShownNow(imageId: ImageId): Promise<boolean> {
  * somebody is still copying it. Then it is read and the work done once more.
  */
 export async function withWholeFile<T>(imageId: ImageId, work: () => Promise<T>): Promise<T> {
+  const attempt = () => work().catch((error: unknown) => {
+    const file = filesById.get(fileIdOf(imageId))
+    if (file) file.failedLength = file.length
+    throw error
+  })
   try {
-    return await work()
+    return await attempt()
   } catch (error) {
     const file = filesById.get(fileIdOf(imageId))
     const reason = error instanceof UnreadableImageError ? error.reason : undefined
     const mayBeCut = reason === 'damaged' || reason === 'noPixels'
-    if (!mayBeCut || !file || !(await hasGrown(file))) throw error
+    if (!mayBeCut || !file || !(await hasGrown(file, file.length))) throw error
     // A file that ended before its pixels also lacked a part of its header.
     if (reason === 'noPixels') release(file)
     file.read = undefined
-    return work()
+    return attempt()
   }
 }
 

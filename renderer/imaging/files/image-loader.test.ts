@@ -8,7 +8,7 @@ import { decodeFrame, type FrameTask } from '../decoding/decode-frame.ts'
 import type { UnreadableImageError } from '../decoding/unreadable-image.ts'
 import { pixelValueAt } from '../headers/pixel-values.ts'
 import { initialRange } from '../headers/initial-window.ts'
-import { imageIdsForInstance } from './image-ids.ts'
+import { imageIdsForInstance, mayBeShownNow } from './image-ids.ts'
 import { loadImage, takeImage } from './image-loader.ts'
 
 // Node has no workers like those of a page, so frames are decoded in the test's own thread.
@@ -125,6 +125,24 @@ it('shows an image whose file is hardly longer than its pixels to each of two wh
   const [imageId] = await imageIdsForInstance({ filePath: `/${++files}`, hasPixelData: true })
   const images = [...(await Promise.all([takeImage(imageId!), takeImage(imageId!)])), await takeImage(imageId!)]
   expect(images.map((image) => image.getPixelData().at(-1))).toEqual([7, 7, 7])
+})
+
+it('holds an image whose file could not be had for worth another try, also once somebody else has read the file', async () => {
+  const readFile = vi.fn().mockRejectedValueOnce(new Error('ENOENT')).mockResolvedValue(new Uint8Array(makeDicom(row(1, { PixelData: wide(1) }))))
+  vi.stubGlobal('vexa', { readFile, hasFileGrown: async () => false })
+  const instance = { filePath: `/${++files}`, hasPixelData: true }
+  await expect(imageIdsForInstance(instance)).rejects.toThrow('ENOENT')
+  const [imageId] = await imageIdsForInstance(instance)
+  expect(await mayBeShownNow(imageId!)).toBe(true)
+})
+
+it('gives up a cut file that has grown before, but not any more', async () => {
+  const whole = new Uint8Array(makeDicom(row(4, { PixelData: wide(1, 2, 3, 4) })))
+  const readFile = vi.fn().mockResolvedValueOnce(whole.slice(0, -6)).mockImplementation(async () => whole.slice(0, -4))
+  vi.stubGlobal('vexa', { readFile, hasFileGrown: async (_: string, length: number) => length < whole.length - 4 })
+  const [imageId] = await imageIdsForInstance({ filePath: `/${++files}`, hasPixelData: true })
+  await expect(takeImage(imageId!)).rejects.toThrow()
+  expect([readFile.mock.calls.length, await mayBeShownNow(imageId!)]).toEqual([2, false])
 })
 
 it('finds a frame of single bits that begins within a byte', async () => {
