@@ -39,6 +39,7 @@ async function wholeCell({ seriesUID }: Cell, { signal, report }: ExportJob): Pr
     await untilAborted(signal, wholeSeries(seriesUID))
   }
   const cell = await requireActiveCell(signal, SCANNED_LIMIT_MS)
+  await untilAborted(signal, cell.reformat.completed())
   const frameCount = getSeriesFrameCount(cell.listed.getState().series)
   if (!stackView(cell.viewportId) || cell.loader.state.getState().frames.length === frameCount) return cell
   throw new ExportFailure('seriesIncomplete')

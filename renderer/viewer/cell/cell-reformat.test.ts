@@ -53,8 +53,13 @@ it('keeps a plane on screen of which the further images make no volume', async (
   await settle()
   instances.push({})
   reformat.noteWhole()
+  let isCompleted = false
+  void reformat.completed().then(() => (isCompleted = true))
+  await settle()
+  expect(isCompleted).toBe(false)
   loads[1]!(Promise.reject(new Error('uneven')))
   await settle()
+  expect(isCompleted).toBe(true)
   reformat.forgetFailure()
   expect(reformat.state.getState()).toMatchObject({ plane: 'coronal', loading: false, failure: 'viewport.reformatFailed' })
   expect(showOwnImages).not.toHaveBeenCalled()

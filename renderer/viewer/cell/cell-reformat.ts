@@ -39,6 +39,8 @@ export type CellReformat = {
   resume(): boolean
   /** Call once the scan can find no more images of the series. A plane that lacks some of them is made anew. */
   noteWhole(): void
+  /** Settles once the plane on screen has all images that it can get. */
+  completed(): Promise<void>
   /**
    * Whether the viewport holds something else than the picture on screen: acquired images while a plane comes back, or a plane that
    * does not have the user's window and zoom yet.
@@ -73,6 +75,7 @@ export function createCellReformat(cell: {
   let unfollowChoice: (() => void) | undefined
   /** How many images the series had when the last volume was asked for. */
   let known = 0
+  let completing = Promise.resolve()
 
   async function build({ plane }: PlaneChoice, loading = true): Promise<void> {
     const [element, instances] = [cell.element.getState(), cell.instances()]
@@ -164,8 +167,9 @@ export function createCellReformat(cell: {
     noteWhole() {
       const choice = choiceNow()
       // The rest may take minutes to read. Until the plane is exchanged, the user can work with the one on screen, and leave it.
-      if (choice && known < cell.instances().length) void build(choice, state.getState().loading)
+      if (choice && known < cell.instances().length) completing = build(choice, state.getState().loading)
     },
+    completed: () => completing,
     isUnfinished: () => isReplaced || (cell.state.getState().rebuilt !== null && !cellView(viewportId)?.isRebuilt),
     freeMemory() {
       for (const volume of volumes.splice(0)) volume.release()
