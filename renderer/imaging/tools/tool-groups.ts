@@ -69,8 +69,10 @@ function takeOver(tool: AnnotationTool): void {
   const hold = tool.handleSelectedCallback
   tool.handleSelectedCallback = (press, annotation, handle, by) => {
     if (handle !== annotation.data.handles?.textBox) {
-      if (Array.isArray(handle)) keepGrip(press, handle as CoreTypes.Point3)
-      return hold.call(tool, press, annotation, handle, by)
+      // A tool that refuses the end answers false, and the hand goes on to do something else.
+      const isHeld = (hold.call(tool, press, annotation, handle, by) as unknown) !== false
+      if (isHeld && Array.isArray(handle)) keepGrip(press, handle as CoreTypes.Point3)
+      return
     }
     press.preventDefault()
     holdWords(press, annotation)
