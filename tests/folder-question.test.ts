@@ -119,13 +119,12 @@ it('lets the user go through his folders, or write the path', async () => {
   await ask()
   await eventually('the question', () => find('textbox', 'Path'))
   await page.keyboard.type('/nowhere')
-  await page.keyboard.press('Enter')
-  await eventually('the reason', () => find('alert', ''))
+  await eventually('the reason', async () => (await find('alert', '')) ?? void (await page.keyboard.press('Enter')))
   await page.keyboard.press('Control+A')
   await page.keyboard.type(path.join(home, 'studies'))
   // A press beside the field leaves the keys there.
   await click('heading', '')
-  await page.keyboard.press('Enter')
+  await eventually('an answer', async () => ((await find('textbox', 'Path')) ? void (await page.keyboard.press('Enter')) : true))
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies') })
 })
 

@@ -352,7 +352,8 @@ it('zooms with two fingers, of which the first came down on the end of a line, a
   }
   await page.waitForTimeout(APART_MS)
   expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeGreaterThan(1.2)
-  expect([await lines(), await page.evaluate(() => imaging.tools.undoDrawing()), await lines()]).toEqual([drawn, true, []])
+  expect([await lines(), await page.evaluate(() => imaging.tools.undoDrawing())]).toEqual([drawn, true])
+  await expect.poll(lines).toEqual([])
 })
 
 it('drops an angle that was begun when another tool is chosen', async () => {

@@ -195,7 +195,8 @@ it('leads to the images that were picked out, and to no others', async () => {
 it('writes no figure on saved words, and says that a copy lacks them', async () => {
   await scroll(1)
   await box().check()
-  const words = (await cell().locator('.presentation-marks-layer text').boundingBox())!
+  // They are drawn anew with the image, and have no place in between.
+  const words = await eventually('the place of the words', async () => (await cell().locator('.presentation-marks-layer text').boundingBox()) ?? undefined)
   await cell().getByRole('button', { name: 'Measure', exact: true }).click()
   await cell().getByRole('button', { name: 'Length' }).click()
   await page.keyboard.press('Escape')
