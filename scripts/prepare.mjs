@@ -206,11 +206,12 @@ export async function prepareBrowser() {
   let browser = findBrowser()
   if (!browser && isDebianAsRoot()) {
     console.log('Installing chromium …')
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    run('apt-get', ['update', '-q'], { env })
+    // The system installs one thing at a time, and another checkout may need the browser at the same moment.
+    const aptGet = (...options) => run('flock', ['/usr/bin/apt-get', 'apt-get', ...options], { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+    aptGet('update', '-q')
     // Without the fonts the browser shows no text, and without the graphics libraries it draws slowly.
     const packages = ['chromium', 'fonts-liberation', 'libegl1', 'libgl1-mesa-dri']
-    run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...packages], { env })
+    aptGet('install', '-y', '-q', '--no-install-recommends', ...packages)
     browser = findBrowser()
   }
   return browser ?? giveUp('Orvelle shows its windows with Chrome, Edge or Chromium: install one of them, or set ORVELLE_BROWSER to its program file.')
