@@ -37,6 +37,15 @@ async function click(role: string, name: string): Promise<void> {
   const [left = 0, top = 0, , , right = 0, bottom = 0] = model.border
   await page.mouse.click((left + right) / 2, (top + bottom) / 2)
 }
+/** Presses until the question takes it. On a busy machine that comes into sight late, and a press counts only a second after that. */
+async function answer(press: () => Promise<void>): Promise<void> {
+  // Until the browser has first told what is in sight, a press would wait, and count while the next one is made.
+  await page.evaluate(() => new Promise<void>((resolve) => {
+    new IntersectionObserver(() => resolve(), { trackVisibility: true, delay: 100 } as IntersectionObserverInit).observe(document.documentElement)
+  }))
+  const asked = await find('textbox', 'Path')
+  await eventually('an answer', async () => ((await find('textbox', 'Path')) === asked ? void (await press()) : true))
+}
 const ask = () => page.evaluate(() => void (document.title = '…', vexa.openFolder().then((answer) => (document.title = JSON.stringify(answer)))))
 const answered = () => eventually('the answer', async () => ((await page.title()) === '…' ? undefined : (JSON.parse(await page.title()) as unknown)))
 
@@ -112,19 +121,19 @@ it('lets the user go through his folders, or write the path', async () => {
   await click('button', 'CT 1')
   // Each folder is shown by a new question. Until that appears, a click would still answer the old one.
   await eventually('the folder', async () => (await findNode('textbox', 'Path'))?.value?.value === path.join(home, 'studies/CT 1'))
-  // On a busy machine a question comes into sight late, and a press counts only a second after that.
-  await eventually('an answer', async () => ((await find('button', 'Select Folder')) ? void (await click('button', 'Select Folder')) : true))
+  await answer(() => click('button', 'Select Folder'))
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies/CT 1') })
 
   await ask()
   await eventually('the question', () => find('textbox', 'Path'))
   await page.keyboard.type('/nowhere')
-  await eventually('the reason', async () => (await find('alert', '')) ?? void (await page.keyboard.press('Enter')))
+  await answer(() => page.keyboard.press('Enter'))
+  await eventually('the reason', () => find('StaticText', 'no such folder'))
   await page.keyboard.press('Control+A')
   await page.keyboard.type(path.join(home, 'studies'))
   // A press beside the field leaves the keys there.
   await click('heading', '')
-  await eventually('an answer', async () => ((await find('textbox', 'Path')) ? void (await page.keyboard.press('Enter')) : true))
+  await answer(() => page.keyboard.press('Enter'))
   expect(await answered()).toEqual({ canceled: false, folderPath: path.join(home, 'studies') })
 })
 
