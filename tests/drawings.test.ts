@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
-import { openWindow } from './open-series.ts'
+import { openWindow, pauseIn } from './open-series.ts'
 import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The imaging toolkit takes presses that follow each other faster for a double click. */
@@ -21,6 +21,8 @@ const layout = (name: string) => page.getByRole('toolbar').getByRole('button', {
 const open = async (series: string) => {
   await page.getByText(series).click()
   await cell(1).getByText('Slice 1').waitFor()
+  // The number may be that of the picture that the cell shows until its own is there.
+  await cell(1).locator('[data-qa=still-picture]').waitFor({ state: 'detached' })
 }
 
 type Point = readonly [number, number]
@@ -34,7 +36,7 @@ async function drag(number: number, from: Point, to: Point): Promise<void> {
   // Where the press lasts long, a movement makes it a drag, even one to the same place.
   if (String(from) !== String(to)) await page.mouse.move(...at(to), { steps: 4 })
   await page.mouse.up()
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
 }
 
 /** Draws a length and the width across it. Answers the text beside them. */
@@ -44,8 +46,6 @@ async function measure(number: number, from: Point, to: Point): Promise<readonly
   // In a small cell the tools of the section lie over the image.
   if (await strip().getByRole('dialog').isVisible()) await page.keyboard.press('Escape')
   await drag(number, from, to)
-  // Until the next picture, the text is that of an earlier point of the way.
-  await page.evaluate(() => new Promise(requestAnimationFrame))
   return eventually('the measurement', async () => {
     const texts = await lengths(number)
     return texts.length > 0 ? texts : undefined
@@ -112,7 +112,7 @@ it('keeps drawings on their images while other series are shown, and gives clear
   await strip().getByRole('button', { name: /^Arrow/ }).first().click()
   const { x, y, width, height } = (await cell(1).locator('.ov-stack-viewport').boundingBox())!
   await page.mouse.click(x + 0.4 * width, y + 0.7 * height)
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   await page.mouse.move(x + 0.7 * width, y + 0.8 * height, { steps: 4 })
   // Many people end with a double click.
   await page.mouse.dblclick(x + 0.7 * width, y + 0.8 * height)
@@ -238,7 +238,7 @@ it('draws by pen beside a palm as without one, wherever and whenever that comes 
   }
   const takeBack = () => screen.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
   const line = [moveTo(0.4, 0.3), press, moveTo(0.5, 0.3), moveTo(0.6, 0.3), release]
-  const wait = () => page.waitForTimeout(APART_MS)
+  const wait = () => pauseIn(page, APART_MS)
   const corner = [moveTo(0.6, 0.5), press, release]
   for (const [tool, steps, palms] of [
     ['Bidirectional', [...line, wait], [[0, 2], [0, 5], [2, 3], [2, 3, 1]]],
@@ -290,7 +290,7 @@ it('draws by finger while a thumb and the palm lie on the next image', async () 
   for (const [type, ...fingers] of [['touchStart', onTools], ['touchStart', onTools, at(0.5, 1)], ['touchMove', onTools, at(0.6, 1)], ['touchMove', onTools, at(0.8, 1)], ['touchEnd']] as const) {
     await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [...fingers] })
   }
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   expect(await lengths(1)).toHaveLength(1)
 })
 
@@ -303,7 +303,7 @@ it('ends a drawing where the user began something else', async () => {
   await page.mouse.click(x + width / 2, y + height / 2)
   await page.mouse.wheel(0, 100)
   await cell(1).getByText('Slice 2 ').waitFor()
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   expect(await probe()).toBe(0)
   await page.keyboard.press('Home')
   await eventually('the point', async () => (await probe()) === 1)

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
+import { pauseIn, tapKey } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 /** The images are squares of this width, with a pixel for each millimetre. */
@@ -70,7 +71,7 @@ async function drag([start, ...way]: Line, button: 'left' | 'right' = 'left'): P
   await page.mouse.down({ button })
   await moveAlong(way)
   await page.mouse.up({ button })
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
 }
 
 type Drawn = {
@@ -221,7 +222,7 @@ it.each(['ArrowDown', 'Space'])('leaves a line on its slice when %s comes while 
   await page.mouse.down()
   await moveAlong([[45, 30]])
   const moved = await settled(lengths)
-  await page.keyboard.press(key)
+  await tapKey(page, key)
   await cell().getByText('Slice 2 /').waitFor()
   if (key === 'Space') await page.keyboard.press(key)
   // The rest of the movement neither pulls the line nor scrolls.
@@ -275,7 +276,7 @@ it('keeps the words where the user has put them, beside their drawing', async ()
     await page.mouse.down()
     await page.mouse.move(x + right, y + down, { steps: 4 })
     await page.mouse.up()
-    await page.waitForTimeout(APART_MS)
+    await pauseIn(page, APART_MS)
   }
   // With the tool that draws rectangles, the movement would draw another one.
   await press('View', /^Scroll slices/)
@@ -340,7 +341,7 @@ it('draws another line from the middle of one, which a click selects, and an arr
   const [middle] = await placesOf([[20, 20]])
   await page.mouse.move(...middle!, { steps: 3 })
   await page.mouse.down()
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   await page.mouse.up()
   await moveAlong([[20, 20], [10, 50]])
   await expectState(before)
@@ -377,7 +378,7 @@ it.each([
     await page.mouse.down()
     await page.mouse.move(box.x + (x + 0.08) * box.width, box.y + (y + 0.08) * box.height, { steps: 3 })
     await page.mouse.up()
-    await page.waitForTimeout(APART_MS)
+    await pauseIn(page, APART_MS)
     await image().getByText(/^Mean/).waitFor()
     await expect.poll(hiddenFigures).toEqual([])
     await page.keyboard.press('Control+z')

@@ -6,7 +6,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
-import { openWindow } from './open-series.ts'
+import { openWindow, untilReady } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 let folder: string
@@ -58,6 +58,7 @@ async function draw(view: Locator): Promise<void> {
 
 async function drawInCell(page: Page): Promise<Locator> {
   const cell = page.getByRole('region', { name: 'Viewport 1' })
+  await untilReady(cell)
   await cell.press('Enter')
   await page.keyboard.press('b')
   // The tools of the section lie over the image.
@@ -92,6 +93,7 @@ it('counts a freehand cut and a line along a vessel as work', async () => {
   // This text comes with the picture. Nothing can be cut before.
   await volume.getByText('Scalpel · draw to cut').waitFor()
   const view = volume.locator('#volume3d-view')
+  await view.locator('canvas[aria-busy=false]').waitFor()
   const whole = await view.screenshot()
   const { x, y, width, height } = (await view.boundingBox())!
   await volume.mouse.move(x + 0.4 * width, y + 0.4 * height)
@@ -131,6 +133,7 @@ it('asks before drawings go, in whichever window they are, until the user does n
   const mpr = await openWindow(button(page, 'Open MPR'))
   await mpr.getByRole('button', { name: /^Length$/ }).click()
   const plane = mpr.locator('[data-plane="axial"] [data-view]')
+  await mpr.getByText('Building volume').waitFor({ state: 'detached' })
   await draw(plane)
   await closeWindow(mpr)
   await question(mpr).getByText('1 length').waitFor()

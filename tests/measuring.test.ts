@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { ToolId } from '../renderer/tools/index.ts'
 import { makeDicom } from './dicom/make-dicom.ts'
 import { startImagingPage } from './imaging-page/start-imaging-page.ts'
+import { pauseIn } from './open-series.ts'
 
 const [COLUMNS, ROWS] = [64, 40]
 /** The distance from row to row, and that from column to column. */
@@ -78,7 +79,7 @@ async function touch(type: 'touchStart' | 'touchMove' | 'touchCancel' | 'touchEn
 async function swipe(...pixels: readonly Pixel[]): Promise<void> {
   for (const [at, pixel] of pixels.entries()) await touch(at === 0 ? 'touchStart' : 'touchMove', await placeOf(pixel))
   await touch('touchEnd')
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
 }
 
 const lines = () => page.locator('.svg-layer tspan').allTextContents()
@@ -92,12 +93,12 @@ async function draw(tool: ToolId, from: Pixel, to: Pixel, ...more: readonly Pixe
   if (to !== from) await moveTo(to)
   await page.mouse.up()
   for (const pixel of more) {
-    await page.waitForTimeout(APART_MS)
+    await pauseIn(page, APART_MS)
     await moveTo(pixel)
     await page.mouse.down()
     await page.mouse.up()
   }
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   return lines()
 }
 
@@ -169,7 +170,7 @@ it('asks an arrow and a label for their words', async () => {
   const arrow = () => draw('arrow', [20, 10], [30, 20])
   await arrow()
   await page.getByRole('button', { name: 'Cancel' }).click()
-  expect(await arrows.count()).toBe(0)
+  await expect.poll(() => arrows.count()).toBe(0)
   await arrow()
   await page.getByRole('button', { name: 'No text' }).click()
   expect([await arrows.count(), await lines()]).toEqual([1, []])
@@ -278,7 +279,7 @@ it('moves no drawing with the button that sets the window', async () => {
   await page.mouse.down({ button: 'right' })
   await moveTo([30, 30])
   await page.mouse.up({ button: 'right' })
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   expect(await line()).toEqual(before)
 })
 
@@ -317,7 +318,7 @@ it('zooms with the wheel about the pointer, and with a touchpad no further than 
 it('takes a tap of a finger for one press, and reads the value there', async () => {
   await page.evaluate(() => imaging.tools.setPrimaryTool('probe', 'cell'))
   await swipe([20.5, 20.5])
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   expect(await lines()).toEqual([`HU: ${hounsfield(20, 20)} (20, 20)`])
 })
 
@@ -331,7 +332,7 @@ it('draws an angle by taps, and zooms with two fingers in between', async () => 
   await touch('touchStart', ...apart(50))
   for (const px of [55, 60, 120]) await touch('touchMove', ...apart(px))
   await touch('touchEnd')
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeCloseTo(120 / 50, 1)
   await swipe([30, 15])
   expect(await lines()).toEqual(['90.0 °'])
@@ -350,7 +351,7 @@ it('zooms with two fingers, of which the first came down on the end of a line, a
   for (const [type, ...fingers] of [['touchStart', 0], ['touchMove', 6], ['touchStart', 6, 150], ['touchMove', 6, 160], ['touchMove', 0, 220], ['touchEnd']] as const) {
     await touch(type, ...fingers.map((aside) => [x + aside, y] as const))
   }
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   expect(await page.evaluate(() => imaging.cellView('cell')!.presentation().zoom)).toBeGreaterThan(1.2)
   expect([await lines(), await page.evaluate(() => imaging.tools.undoDrawing())]).toEqual([drawn, true])
   await expect.poll(lines).toEqual([])
@@ -447,7 +448,7 @@ it('leaves nothing of a touch that the system takes back, such as a palm beside 
     await touch('touchStart', await placeOf(palm))
     await touch('touchMove', await placeOf([palm[0] + 5, palm[1] + 3]))
     await touch('touchCancel')
-    await page.waitForTimeout(APART_MS)
+    await pauseIn(page, APART_MS)
     expect(await lines()).toEqual(drawn)
   }
   await swipe([10, 35], [25, 35])
@@ -463,7 +464,7 @@ it('draws one side of an angle by mouse right after a tap, and the other by fing
   await page.mouse.down()
   await moveTo([20, 20])
   // Meanwhile the toolkit tells of the tap.
-  await page.waitForTimeout(APART_MS)
+  await pauseIn(page, APART_MS)
   await moveTo([40, 20])
   await page.mouse.up()
   await swipe([10, 25], [10, 40])

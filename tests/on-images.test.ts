@@ -6,7 +6,7 @@ import { marks, presentationState, shape } from './dicom/make-presentation.ts'
 import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { faultsOnImages } from './lying-on-image.ts'
-import { chooseSeries, fillCells, tapKey } from './open-series.ts'
+import { chooseSeries, fillCells, pauseIn, tapKey } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 /** All of it is in the upper corners when the patient's lines are on. */
@@ -101,8 +101,8 @@ it('moves nothing when the bars come and go, or the next phase is there', async 
     for (const at of [ALONE, GRID]) {
       await layout(at)
       await page.mouse.move(5, 5)
-      await page.waitForTimeout(200)
-      // The toolkit draws the scale later.
+      // The cell takes its new size in one frame, and the toolkit draws the scale in a later one.
+      for (const ms of [200, 0, 0]) await pauseIn(page, ms)
       await expect.poll(places).not.toContain('0 cm 0 0 0')
       const before = await places()
       const next = cell().getByRole('button', { name: 'Next phase' })

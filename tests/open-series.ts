@@ -37,3 +37,11 @@ export async function openWindow(button: Locator): Promise<Page> {
 export async function tapKey(page: Page, key: string, times = 1): Promise<void> {
   for (let tap = 0; tap < times; tap++) await Promise.all([page.keyboard.down(key), page.keyboard.up(key)])
 }
+
+/** Until a cell has drawn its scale, what the user presses on it or with its keys may be lost. */
+export const untilReady = (cell: Locator) => cell.locator('.ov-stack-viewport .svg-layer text').filter({ hasText: /^\d+ [cm]m$/ }).first().waitFor()
+
+/** Waits in the page's own time. Whatever was due there by then is on screen afterwards, also on a busy machine, where a page falls behind. */
+export async function pauseIn(page: Page, ms: number): Promise<void> {
+  await page.evaluate((ms) => new Promise<void>((resolve) => setTimeout(() => requestAnimationFrame(() => resolve()), ms)), ms)
+}

@@ -11,7 +11,7 @@ import { BLOCK_MM, EDGE_MM, makePlacePhantom, planeInPicture } from './dicom/mak
 import { report, reportItem } from './dicom/make-report.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
-import { fillCells, openWindow, pressThere, tapKey } from './open-series.ts'
+import { fillCells, openWindow, pressThere, tapKey, untilReady } from './open-series.ts'
 import { canvasWith } from './saved-picture.ts'
 import { crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
@@ -93,6 +93,7 @@ beforeEach(async () => {
   await button('Four-up grid').click()
   for (const [number, first] of [[1, 'z 0'], [2, 'x 0'], [3, 'z 0']] as const) {
     await use(number)
+    await untilReady(cell(number))
     if (number === 1) await plane(number, 'Axial')
     await cell(number).getByRole('slider', { name: 'Slice scroller' }).press('Home')
     await shows(number, first)
@@ -213,7 +214,6 @@ it('saves and copies what was asked for, also while that is still being made', a
   expect(planeInPicture(await greysOfPicture(await copied()))).toBe(MIDDLE.x)
 
   const target = path.join(folder, 'target')
-  await program.answerDialog(path.join(target, 'planes.zip'))
   await plane(1, 'Coronal')
   await page.getByRole('button', { name: 'Export', exact: true }).click()
   const dialog = page.getByRole('dialog')
@@ -222,6 +222,7 @@ it('saves and copies what was asked for, also while that is still being made', a
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
   await page.getByText(/^Capturing slice/).waitFor()
   await crashGraphics(program)
+  await program.answerDialog(path.join(target, 'planes.zip'))
   const archive = await eventually('the archive', async () => ((await readdir(target)).includes('planes.zip') ? readFile(path.join(target, 'planes.zip')) : undefined))
   const planes: (string | undefined)[] = []
   for await (const entry of (await fromBufferPromise(archive)).eachEntry()) {

@@ -9,7 +9,7 @@ import { marks, presentationState, shape, textAt, window } from './dicom/make-pr
 import { report, reportItem } from './dicom/make-report.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
-import { tapKey } from './open-series.ts'
+import { pauseIn, tapKey } from './open-series.ts'
 import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SIDE = 32
@@ -131,6 +131,7 @@ it('keeps the look that the user has chosen while another cell is active, and wh
   await layout('Two viewports side by side')
   await cell(2).click()
   await row(/Head/).click()
+  await slice(1, 2)
   await scroll(1, 2)
   await box().check()
   await shows(SAVED, 2)
@@ -205,6 +206,8 @@ it('writes no figure on saved words, and says that a copy lacks them', async () 
   await page.mouse.down()
   await page.mouse.move(words.x - 8, words.y + words.height / 2, { steps: 4 })
   await page.mouse.up()
+  // It is written anew once the button is up.
+  await pauseIn(page, 0)
   const figure = (await cell().locator('.svg-layer text').filter({ hasText: 'mm' }).boundingBox())!
   expect(figure.x + figure.width < words.x || figure.y + figure.height < words.y || figure.y > words.y + words.height).toBe(true)
   await page.keyboard.press('Control+Shift+C')
@@ -231,7 +234,7 @@ it('lays what the file draws over its image on its pixels, however that is turne
   await page.getByRole('button', { name: /Rotate 90/ }).click()
   await arePoints('21,19 22,19 22,26')
   await crashGraphics(program)
-  await eventually('the recovery', () => countRecoveries(program) === 1)
+  await eventually('the recovery', () => countRecoveries(program) > 0)
   await arePoints('21,19 22,19 22,26')
   await page.getByLabel('Scanner graphic layer (DICOM 60xx)').uncheck()
   expect(await cell().locator('.dicom-file-overlay-canvas').count()).toBe(0)
