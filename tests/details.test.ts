@@ -47,8 +47,10 @@ it('sets the window in exact numbers and keeps it where they are none', async ()
   await says('Chest #1')
   await says('1 / 5')
   // The image is 64 mm wide and high, and fills the cell in one direction.
-  const { width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
-  expect(await scalePx()).toBeCloseTo(Math.min(width, height) / 64, 1)
+  await expect.poll(async () => {
+    const { width, height } = (await page.locator('.ov-stack-viewport').boundingBox())!
+    return (await scalePx()) - Math.min(width, height) / 64
+  }).toBeCloseTo(0, 1)
   // The image has had this window all along, though in rounded numbers.
   await field('WL').fill('40.5')
   await field('WL').press('Enter')

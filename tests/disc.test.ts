@@ -76,7 +76,7 @@ it('shows what the user asks for while the disc is still being read, without mov
   const jumps = await eventually('the slices before', async () => {
     files = await readFiles()
     const found = files.filter((file, index) => index > 0 && file !== nameAfter(files[index - 1]!))
-    return found.length > 2 ? found : undefined
+    return found.length > 2 ? found.slice(0, 3) : undefined
   })
   // On a slow machine the jump comes later, when some of the slices before it have been read already.
   const unread = files.slice(0, files.indexOf(nameOf('B', slice))).filter((file) => file.startsWith('B')).length + 1

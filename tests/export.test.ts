@@ -221,10 +221,10 @@ it.each([
 })
 
 it('loses no slice when the graphics process crashes', async () => {
-  await program.answerDialog(path.join(target, 'crash.zip'))
   await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
   await page.getByText(/^Capturing slice/).waitFor()
   await crashGraphics(program)
+  await program.answerDialog(path.join(target, 'crash.zip'))
   const { greys } = await unpack(await saved('crash.zip'))
   expect(greys).toEqual(numbers.map((number) => near(greyOf(number))))
 })
@@ -306,10 +306,21 @@ it('advises another format where the encoder gives up at its first image', async
 })
 
 it('packs nothing once a slice could not be written', async () => {
+  // The first slice waits until something is in the way of the last one.
+  const goOn = await page.evaluateHandle(() => {
+    const write = vexa.writeExportFrame
+    let resolve = () => {}
+    const isReady = new Promise<void>((ready) => (resolve = ready))
+    vexa.writeExportFrame = (frame) => {
+      vexa.writeExportFrame = write
+      return isReady.then(() => write(frame))
+    }
+    return resolve
+  })
   await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
   const session = await eventually('the temporary folder', async () => (await sessionFolders())[0])
-  // In the way of the last one.
   await mkdir(path.join(folder, 'temp', session, `slice_00${SLICES}.png`))
+  await goOn.evaluate((resolve) => resolve())
   await failsWith('The temporary files of the export could not be written.')
 })
 
@@ -342,10 +353,12 @@ it('copies the image of the active cell without names, also from a field and fro
   const copies = async (grey: number) => {
     const copied = await nextCopy(page)
     await page.keyboard.press('Control+Shift+C')
-    const { drawn, middle } = await inspect(await copied())
-    expect([drawn, middle]).toEqual([[], near(grey)])
+    const picture = await copied()
+    // This goes by itself soon, and Escape would close the dialog below it.
     await page.getByText('Image copied').waitFor()
     await page.keyboard.press('Escape')
+    const { drawn, middle } = await inspect(picture)
+    expect([drawn, middle]).toEqual([[], near(grey)])
   }
   await page.getByRole('button', { name: 'Show details panel' }).click()
   // Twice as wide, before Enter was pressed.
@@ -362,12 +375,12 @@ it('copies the image of the active cell without names, also from a field and fro
 })
 
 it('copies an image while a series is being exported', async () => {
-  await program.answerDialog(path.join(target, 'behind.zip'))
   await exportWith({ 'Export type': 'All slices in this series (ZIP)' })
   await page.getByText(/^Capturing slice/).waitFor()
   const copied = await nextCopy(page)
   await page.keyboard.press('Control+Shift+C')
   expect((await inspect(await copied())).drawn).toEqual([])
+  await program.answerDialog(path.join(target, 'behind.zip'))
   const { greys } = await unpack(await saved('behind.zip'))
   expect(greys).toEqual(numbers.map((number) => near(greyOf(number))))
 })
@@ -384,10 +397,11 @@ it('copies the slice on screen also when the next one is about to be drawn, and 
     for (let step = 0; step < 100; step++) await Promise.resolve()
     press('C', { ctrlKey: true, shiftKey: true })
   })
-  expect((await inspect(await first())).middle).toEqual(near(greyOf(SHOWN)))
+  const copy = await first()
   await page.getByText('Image copied').waitFor()
   const second = await nextCopy(page)
   await page.keyboard.press('Control+Shift+C')
+  expect((await inspect(copy)).middle).toEqual(near(greyOf(SHOWN)))
   expect((await inspect(await second())).middle).toEqual(near(greyOf(SHOWN + 1)))
   await page.keyboard.press('Escape')
 })
@@ -400,9 +414,9 @@ it('asks before the window closes while it exports, and loses the export only if
     await page.getByRole('alertdialog', { name: 'You would lose your work' }).getByRole('button', { name: answer }).click()
   }
   const choices = { 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' }
-  await program.answerDialog(path.join(target, 'kept.zip'))
   await exportWith(choices)
   await closing('Stay')
+  await program.answerDialog(path.join(target, 'kept.zip'))
   expect((await unpack(await saved('kept.zip'))).names).toHaveLength(SLICES)
   await exportWith(choices)
   await closing('Leave anyway')

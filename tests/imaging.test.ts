@@ -163,7 +163,8 @@ it('draws in every cell again where the graphics are lost once more just before'
     const { getContext } = HTMLCanvasElement.prototype
     // The browser notices only at this call that its graphics process has gone, and starts it for the next one.
     HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, ...asked: Parameters<typeof getContext>) {
-      if (asked[0] !== 'webgl2') return getContext.apply(this, asked)
+      // The program may try before, without options, whether there are graphics at all.
+      if (asked[0] !== 'webgl2' || asked.length < 2) return getContext.apply(this, asked)
       HTMLCanvasElement.prototype.getContext = getContext
       return null
     } as typeof getContext

@@ -61,6 +61,8 @@ const placeOf = (pixel: Pixel) =>
   }, pixel)
 
 async function goTo(slice: number): Promise<void> {
+  // Until the first image is there, a cell takes no keys.
+  await page.getByRole('slider', { name: 'Slice scroller' }).first().waitFor({ state: 'attached' })
   await page.locator('.ov-stack-viewport').first().focus()
   await page.keyboard.press('Home')
   await tapKey(page, 'ArrowDown', slice - 1)
@@ -85,7 +87,9 @@ async function save(): Promise<void> {
 
 async function recordsIn(store: string): Promise<readonly VolumeResultRecord[]> {
   const files = await readdir(path.join(userData, store)).catch(() => [])
-  const texts = await Promise.all(files.filter((name) => name.endsWith('.json')).map((name) => readFile(path.join(userData, store, name), 'utf8')))
+  // The copy of a lesion that has just been saved may go meanwhile.
+  const read = (name: string) => readFile(path.join(userData, store, name), 'utf8').catch(() => '{"results":[]}')
+  const texts = await Promise.all(files.filter((name) => name.endsWith('.json')).map(read))
   return texts.flatMap((text) => (JSON.parse(text) as { results: VolumeResultRecord[] }).results)
 }
 
@@ -141,8 +145,7 @@ it('through drawing, accepting, undo, saving and changing again', async () => {
   const { volume } = await first()
   await goTo(8)
   const estimate = page.locator('[data-takes="ghost"]')
-  await estimate.waitFor()
-  const { x, y, height } = (await estimate.boundingBox())!
+  const { x, y, height } = await eventually('the estimate', async () => (await estimate.boundingBox()) ?? undefined)
   await page.mouse.click(x - 2, y + height / 2)
   await tool('Edge snap')
   await panel().getByText('Manual: 2 slices').waitFor()

@@ -8,7 +8,7 @@ import type { VolumeMeasurementsLoad, VolumeStoreOp } from '#shared/lesions/volu
 import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
-import { chooseSeries, tapKey } from './open-series.ts'
+import { chooseSeries, pauseIn, tapKey } from './open-series.ts'
 import { eventually, LARGER_SCREEN, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 import { lesion } from './stores/make-lesion.ts'
 
@@ -79,6 +79,8 @@ const circle = (radius: number): readonly Pixel[] =>
   Array.from({ length: 25 }, (_, step) => [40 + radius * Math.cos((step * Math.PI) / 12), 48 + radius * Math.sin((step * Math.PI) / 12)] as const)
 
 async function goTo(slice: number): Promise<void> {
+  // Until the first image is there, a cell takes no keys.
+  await page.getByRole('slider', { name: 'Slice scroller' }).first().waitFor({ state: 'attached' })
   await page.locator('.ov-stack-viewport').first().focus()
   await page.keyboard.press('Home')
   await tapKey(page, 'ArrowDown', slice - 1)
@@ -90,15 +92,18 @@ it('asks how measuring was after a minute of it, but not whoever has just said s
   await page.evaluate(() => {
     localStorage.removeItem('orvelle.featureRating.volume_measure.neverAsk')
     const start = window.setInterval.bind(window)
-    window.setInterval = ((work: TimerHandler, ms: number) => start(work, ms === 60_000 ? 4000 : ms)) as typeof setInterval
+    // The minute is over when the test says so.
+    const ifOver = (work: () => void) => () => document.body.matches('[data-minute-over]') && work()
+    window.setInterval = ((work: () => void, ms: number) => (ms === 60_000 ? start(ifOver(work), 100) : start(work, ms))) as typeof setInterval
   })
   const card = page.getByRole('dialog', { name: 'How was the volume measurement?' })
   const open = () => page.getByRole('button', { name: 'Volume Measurement' }).click()
   await open()
   await press(/^Tell us what you think/)
-  await page.waitForTimeout(4500)
+  await page.evaluate(() => (document.body.dataset.minuteOver = ''))
+  await pauseIn(page, 300)
   await card.getByRole('button', { name: 'Close' }).last().click()
-  await page.waitForTimeout(4500)
+  await pauseIn(page, 300)
   expect(await card.isVisible()).toBe(false)
   await press('Close')
   await open()
@@ -547,7 +552,11 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await shows('Save changes')
   await page.close({ runBeforeUnload: true })
   await answer('Cancel')
-  await page.close({ runBeforeUnload: true })
+  // The host may hear of the answer only after the next wish to close, which it then takes for the same.
+  await eventually('the question again', async () => {
+    await page.close({ runBeforeUnload: true })
+    return dialog().isVisible()
+  })
   await answer('Discard')
   // After the third window the program asks for a rating.
   await page.getByRole('button', { name: 'Not now' }).click()

@@ -191,7 +191,7 @@ it('keeps the study that was chosen in the history, though a second press comes 
   }), [x + width / 2, y + height / 2] as const)
   await entry('Late').click()
   await pressed
-  await cell(1).getByText('Late').waitFor()
+  await cell(1).getByText('Late').first().waitFor()
   await page.waitForTimeout(1000)
   expect(await page.getByRole('treeitem', { name: 'Late' }).count()).toBe(1)
 })

@@ -455,9 +455,8 @@ it('goes on taking keys after its planes were printed', async () => {
   await mpr.keyboard.press('F4')
   await mpr.getByRole('button', { name: /^Maximize/, pressed: true }).waitFor()
   const copied = await nextCopy(mpr)
-  await mpr.keyboard.press('Control+Shift+C')
+  await Promise.all([mpr.getByText('Image copied').waitFor(), mpr.keyboard.press('Control+Shift+C')])
   expect((await copied()).length).toBeGreaterThan(1000)
-  await mpr.getByText('Image copied').waitFor()
 })
 
 it('hides the figures of measurements also in the next such window, but never in the main one', async () => {
@@ -610,7 +609,7 @@ it('says why a short series has no planes, and lets the user give up at any time
   await chooseSeries(main, 'Balls')
   const window = await openWindow(openButton())
   await window.keyboard.press('Escape').catch(() => {})
-  await eventually('either the planes or the end', async () => window.isClosed() || (await window.locator('[data-plane]').count()) === 3)
+  await eventually('either the planes or the end', async () => window.isClosed() || (await window.locator('[data-plane]').count().catch(() => 0)) === 3)
   if (!window.isClosed()) await exit(window)
   await open('Balls')
   await balls('coronal', 3)

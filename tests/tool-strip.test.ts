@@ -149,7 +149,11 @@ it('gives an MR image its own window back, and no presets', async () => {
 it('widens the window of a PET by what the whole series holds, and gives it back on the way back', async () => {
   await page.getByText('#4 Uptake').click()
   await page.getByText('WL: 10 · WW: 20').waitFor()
-  await page.getByText('Slice 1 / 2').waitFor()
+  // What the whole series holds is known once all its slices are there.
+  for (const [key, slice] of [['End', 2], ['Home', 1]] as const) {
+    await page.keyboard.press(key)
+    await page.getByText(`Slice ${slice} / 2`).waitFor()
+  }
   const image = (await page.locator('.ov-stack-viewport').boundingBox())!
   const [x, y] = [image.x + image.width / 2, image.y + image.height / 2]
   await button('Window / Level (left drag)').click()
@@ -221,7 +225,7 @@ it('opens beside the image in small cells, and makes way for it', async () => {
   await page.mouse.move(x + width - 40, y + 40, { steps: 20 })
   await isGone(measure)
   await layout('Single viewport')
-  expect(await strip.boundingBox()).toEqual(wide)
+  await expect.poll(() => strip.boundingBox()).toEqual(wide)
 })
 
 it('draws where the pointer is after a key, though a panel opens there, and draws nothing with a click that only closes one', async () => {

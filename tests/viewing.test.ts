@@ -133,15 +133,18 @@ it('plays with the space bar, whatever was pressed last, and stops where the use
   await page.getByRole('button', { name: 'Faster' }).click()
   await page.keyboard.press('Space')
   await eventually('a playing clip', async () => (await slice()) > 5)
-  const played = await slicesWithin(800)
-  expect(played.length).toBeGreaterThan(1)
+  const played = await eventually('a clip that goes on', async () => {
+    const slices = await slicesWithin(800)
+    return slices.length > 1 ? slices : undefined
+  })
   expect(played).toEqual(played.map((_, step) => ((played[0]! - 1 + step) % SLICES) + 1))
   await page.keyboard.press('Space')
   const stopped = await slice()
   await page.waitForTimeout(300)
   expect(await slice()).toBe(stopped)
-  await tapKey(page, 'ArrowDown')
-  await reaches(stopped + 1)
+  const isLast = stopped === SLICES
+  await tapKey(page, isLast ? 'ArrowUp' : 'ArrowDown')
+  await reaches(isLast ? stopped - 1 : stopped + 1)
 })
 
 it('stops a clip for whoever chooses another layout', async () => {
@@ -253,6 +256,7 @@ it('steps through the phases of a series without a black moment, at the same sli
   await reaches(PHASE_SLICES)
   // A rebuilt plane stays on screen until that of the next phase is there, and so does what is written beside it.
   const left = page.locator('[data-edge=left]')
+  await page.locator('[data-qa=still-picture]').waitFor({ state: 'detached' })
   await page.getByRole('radio', { name: /^Sagittal/ }).click()
   await left.getByText('A', { exact: true }).waitFor()
   const seen = page.evaluate(async () => {

@@ -74,9 +74,12 @@ it('shows a ball as round as it is in every plane, also where one image is damag
   }
   await page.getByText(`1 of ${SLICES} images in this series failed to load and are not shown.`).waitFor()
 
+  const large = await brighterThan(200)
   await page.getByRole('button', { name: 'Zoom out (1.25×)' }).click()
-  await page.waitForTimeout(300)
-  const before = await brighterThan(200)
+  const before = await eventually('a smaller ball', async () => {
+    const seen = await brighterThan(200)
+    return seen.width < large.width * 0.9 ? seen : undefined
+  })
   await crashGraphics(program)
   await eventually('the recovery', () => countRecoveries(program) > 0)
   await eventually('the same picture', async () => JSON.stringify(await brighterThan(200)) === JSON.stringify(before))

@@ -204,7 +204,7 @@ it('shows bone from the threshold on, and brings back all that was cut away', as
 it('says why the view is black, until something is seen', async () => {
   await open('Water')
   await view.getByText('Nothing here is dense enough to be seen in 3D').waitFor()
-  await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click()])
+  await Promise.all([view.waitForEvent('close'), view.getByRole('button', { name: /^Exit/ }).click().catch(() => {})])
   await open('Muscle')
   const advice = view.getByText('Lower it to see more')
   await advice.waitFor()
@@ -479,6 +479,8 @@ it('shows an MR series of enough slices, and warns before its picture leaves the
   const exit = (await button('Exit 3D').boundingBox())!
   expect([hint.width > 100, Math.abs(hint.y + hint.height / 2 - exit.y - exit.height / 2) < 3]).toEqual([true, true])
   await view.setViewportSize({ width: 1300, height: 430 })
+  await eventually('a picture as wide as the view', () =>
+    view.locator('.viewport-element canvas').evaluate((canvas: HTMLCanvasElement) => canvas.width === Math.round(canvas.clientWidth * devicePixelRatio)))
 
   // The card lies over the picture, but what the hand does there is not meant for the volume.
   const before = await lit()
