@@ -78,8 +78,7 @@ test.each([
   ['says so when the pages cannot be had at all', () => false, 'A policy of this computer may forbid it'],
 ])('%s', async (_name, isLetThrough, refusal) => {
   process.env.ORVELLE_TEST = 'headless'
-  let ask: () => void
-  const asked = new Promise<void>((resolve) => (ask = resolve))
+  let ask = () => {}
   let turnedAway = 0
   const host = createServer((request, response) => {
     if (!isLetThrough(request.url ?? '')) {
@@ -92,7 +91,7 @@ test.each([
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
   const { port } = host.address() as AddressInfo
   try {
-    const expectBrowser = () => ({ asked, sendOn: async () => true })
+    const expectBrowser = () => ({ asked: new Promise<void>((resolve) => (ask = resolve)), sendOn: async () => true })
     const start = () => startBrowser(findBrowsers(), folder, { port, cookie: { name: 'test', value: '' }, expectBrowser })
     if (refusal) return await expect(start()).rejects.toThrow(refusal)
     const first = await start()
@@ -109,8 +108,10 @@ test.each([
     const { targetId } = targetInfos.find(({ type }) => type === 'page')!
     const { sessionId } = await browser.devTools.send('Target.attachToTarget', { targetId, flatten: true })
     const expression = `fetch('http://127.0.0.1:${port}', { mode: 'no-cors' }).then(() => 'reached', () => 'refused')`
-    const { result } = await browser.devTools.send('Runtime.evaluate', { expression, awaitPromise: true }, sessionId)
-    expect(result.value).toBe('refused')
+    // This fails while the page changes from one document to the next.
+    const outcome = await eventually('the outcome', () =>
+      browser.devTools.send('Runtime.evaluate', { expression, awaitPromise: true }, sessionId).then(({ result }) => result.value as string, () => undefined))
+    expect(outcome).toBe('refused')
     browser.kill()
     await browser.ended
   } finally {

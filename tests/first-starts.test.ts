@@ -6,7 +6,8 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
-import { startProgram, type RunningProgram } from './start-program.ts'
+import { PATIENCE_MS } from './patience.ts'
+import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 let folder: string
 let userData: string
@@ -73,13 +74,13 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   await fifth.ended()
 })
 
-test('keeps a setting even if everything stops a second later and the browser loses all that it has stored', async () => {
+test('keeps a setting even if everything stops soon after and the browser loses all that it has stored', async () => {
   const program = await start(false)
   const { page, browser } = program
   await page.getByRole('button', { name: 'Türkçe' }).click()
   const session = await browser.newBrowserCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  await page.waitForTimeout(1000)
+  await eventually('the setting on the disk', async () => (await readFile(path.join(userData, 'settings.json'), 'utf8')).includes('"orvelle-locale":"tr"'))
   for (const id of [...processInfo.map((info) => info.id), program.processId]) process.kill(id, 'SIGKILL')
   await program.ended()
   await rm(path.join(userData, 'browser'), { recursive: true, maxRetries: 20, retryDelay: 100 })
@@ -97,7 +98,7 @@ const filesWith = (text: string) => vi.waitFor(async () => {
   const own = files.filter((file) => !file.startsWith(path.join(userData, 'browser')))
   const contents = await Promise.all(own.map((file) => readFile(file, 'latin1')))
   return own.filter((_, index) => contents[index]!.includes(text))
-})
+}, PATIENCE_MS)
 
 test('clears everything that it keeps of patients, and nothing of the user’s own', async () => {
   const exported = path.join(folder, 'exported.png')
@@ -109,7 +110,7 @@ test('clears everything that it keeps of patients, and nothing of the user’s o
   const stored = async () => [...(await filesWith('Zelda')), ...(await page.evaluate(() => Object.values(localStorage).filter((text) => text.includes('Zelda'))))]
   expect(await stored()).not.toEqual([])
   const kept = await vi.waitFor(async () =>
-    Promise.all((await readdir(userData)).map(async (name) => ({ name, isOpenToOthers: ((await stat(path.join(userData, name))).mode & 0o077) > 0 }))))
+    Promise.all((await readdir(userData)).map(async (name) => ({ name, isOpenToOthers: ((await stat(path.join(userData, name))).mode & 0o077) > 0 }))), PATIENCE_MS)
   expect(kept.filter(({ isOpenToOthers }) => isOpenToOthers && process.platform !== 'win32').map(({ name }) => name)).toEqual(['notes.txt'])
 
   await page.evaluate(() => localStorage.setItem('orvelle.analyticsInstallId', 'an earlier one'))

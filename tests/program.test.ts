@@ -181,11 +181,12 @@ test('a window that is closed while the program starts ends it without a word', 
 test('what is being saved when the program ends is saved', async () => {
   const { page, processId, ended } = await startProgram({ userData: folder })
   const store = path.join(folder, 'volume-measurements')
-  const letGo = await lockAlone(store)
+  // The program itself holds it for a moment when it starts.
+  const letGo = await eventually('the lock', () => lockAlone(store))
   await page.evaluate(() => void vexa.volumeMeasure.apply('1.2.3', { type: 'setRemember', remember: false }))
   process.kill(processId)
   await eventually('the browser to end', () => browserProcesses(folder).length === 0)
-  await letGo!()
+  await letGo()
   expect(await ended()).toBe(0)
   const [file = ''] = readdirSync(store)
   expect(JSON.parse(readFileSync(path.join(store, file), 'utf8'))).toMatchObject({ remember: false })

@@ -106,7 +106,7 @@ async function leaveConnectionAlone(page: Page): Promise<void> {
 /** Connects to a running program once more. Playwright needs that after a page has crashed, which it gives up for good. */
 export async function connectTo(userData: string): Promise<Browser> {
   const port = await eventually('the browser', async () => (await readFile(portFileOf(userData), 'utf8').catch(() => '')).split('\n')[0])
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: PATIENCE_MS })
   const context = browser.contexts()[0]!
   context.setDefaultTimeout(PATIENCE_MS)
   context.on('page', (page) => void leaveConnectionAlone(page))

@@ -58,7 +58,7 @@ it('gives an advanced window its parent’s view of the files, and clears both',
   const mpr = await newPage('#/mpr', [])
   const hasSession = () => mpr.waitForFunction(() => vexa.getPendingAdvancedSession()?.seriesInstanceUID === '1.2')
   await hasSession()
-  await mpr.evaluate(() => location.reload())
+  await Promise.all([mpr.waitForEvent('load'), mpr.evaluate(() => location.reload())])
   await hasSession()
   await mpr.waitForFunction(() => document.title === 'MPR — Orvelle')
   expect([await read(mpr, at('b/IM1')), await read(mpr, at('a/IM1'))]).toEqual(['read', DENIED])
