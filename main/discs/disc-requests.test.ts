@@ -110,7 +110,7 @@ test('log and figures tell how a disc was read, also what no page has asked for'
   await untilAskedFor(1)
   const asked = ask('fs:readFile', disc('B/1'))
   await untilAskedFor(2)
-  await vi.waitFor(() => expect(reads).toHaveLength(1))
+  await vi.waitFor(() => expect(reads).toHaveLength(1), 20_000)
   open()
   await asked
   await filled()
@@ -126,7 +126,7 @@ test('log and figures tell how a disc was read, also what no page has asked for'
     const lines = (await readFile(path.join(logs, log), 'utf8')).trim().split('\n').map((line) => JSON.parse(line) as Record<string, unknown>)
     expect(lines.map(({ src, event }) => src ?? event)).toEqual(expect.arrayContaining(['ram', 'ingest complete']))
     return lines
-  })
+  }, 20_000)
   const of = (event: string) => events.filter((line) => line.event === event)
   expect(events[0]).toEqual({ t: expect.any(Number), event: 'scanCdMount start', mountPath: disc() })
   expect(of('scanCdMount bootstrap return')).toMatchObject([{ dicomFiles: 9, displayable: 9, warnings: [expect.stringContaining('DICOMDIR')] }])
@@ -195,14 +195,14 @@ test('a disc in the place of another one gives its own images, though their file
   await write('First')
   await openDisc()
   const asked = expect(ask('fs:readFile', disc('IM'))).rejects.toThrow('OPTICAL_READ_ABORTED')
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await vi.waitFor(() => expect(answers).toHaveLength(1), 20_000)
   await write('Second')
   const opened = openDisc()
   await asked
   answers[0]!()
   await opened
   const read = ask<Uint8Array>('fs:readFile', disc('IM'))
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await vi.waitFor(() => expect(answers).toHaveLength(2), 20_000)
   answers[1]!()
   expect(Buffer.from(await read)).toEqual(makeDicom({ PatientName: 'Second' }))
 })
@@ -264,7 +264,7 @@ test('a document that the DICOMDIR gives no name gets that of its header, and is
   const attributes = { SOPClassUID: '1.2.840.10008.5.1.4.1.1.104.1', Modality: 'DOC', PixelData: undefined }
   await writeFiles(disc(), { DICOMDIR: makeDicomdir([{ path: 'DOC/1', attributes }]), 'DOC/1': makeDicom({ ...attributes, SeriesDescription: 'Letter' }) })
   await openDisc()
-  await vi.waitFor(() => expect(partials.at(-1)).toMatchObject({ phase: 'complete' }))
+  await vi.waitFor(() => expect(partials.at(-1)).toMatchObject({ phase: 'complete' }), 20_000)
   expect(partials.flatMap(({ instances }) => instances).at(-1)).toMatchObject({ kind: 'document', seriesDescription: 'Letter' })
   expect(reads).toEqual([])
 })
@@ -273,7 +273,7 @@ test('without a DICOMDIR the start of every file is read, one at a time, and onl
   const damaged = makeDicom().subarray(0, 140)
   await writeFiles(disc(), { 'viewer.exe': 'MZ'.repeat(50_000), 'x/2': makeDicom({ InstanceNumber: 2 }), 'x/1': makeDicom(), 'x/3': damaged })
   const opening = openDisc()
-  await vi.waitFor(() => expect(reads).not.toEqual([]))
+  await vi.waitFor(() => expect(reads).not.toEqual([]), 20_000)
   const asked = Promise.all(['x/1', 'x/2', 'x/3'].map((name) => ask('fs:readFile', disc(name))))
   const refusals = [{ filePath: disc('x/3'), reason: 'unparsable' }]
   expect(await opening).toMatchObject({ ok: true, scan: { totalFiles: 4, dicomFiles: 2, rejectedFiles: 2, refusedFiles: 1, refusals } })

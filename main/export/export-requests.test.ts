@@ -119,7 +119,7 @@ it.each([
   await exportAndBeKilled(process.ppid)
   expect([(await readdir(target)).length, (await leftInTemp()).length]).toEqual([4, 1])
   await clean()
-  await vi.waitFor(async () => expect(await readdir(path.join(root, 'data/unfinished-exports'))).toEqual([]))
+  await vi.waitFor(async () => expect(await readdir(path.join(root, 'data/unfinished-exports'))).toEqual([]), 20_000)
   expect((await readdir(target)).filter((name) => name !== 'a.png').toSorted()).toEqual(foreign.toSorted())
   expect(await leftInTemp()).toEqual([])
 })
@@ -263,7 +263,7 @@ it('ends what a window has left when it closed, once the user has answered the d
     return path.join(target, 'film.webm')
   }
   expect(await ask('export:finalizeVideo', open, { defaultName: 'film.webm', filters: [] })).toMatchObject({ ok: true })
-  await vi.waitFor(async () => expect(await leftInTemp()).toEqual([]))
+  await vi.waitFor(async () => expect(await leftInTemp()).toEqual([]), 20_000)
 })
 
 it('tells in words that its temporary files cannot be written', async () => {

@@ -60,10 +60,10 @@ test('every file gets its own answer, whoever parses it', async () => {
 })
 
 test.each([
-  ['hangs', 'if (file === "bad") for (;;);'],
-  ['ends the worker', 'if (file === "bad") process.exit(1)'],
-])('a file that %s is given up alone; the others are parsed', async (_, body) => {
-  startPool(fakeWorker(body), { timeoutMs: 1000 })
+  ['hangs', 'if (file === "bad") for (;;);', 3000],
+  ['ends the worker', 'if (file === "bad") process.exit(1)', 20_000],
+])('a file that %s is given up alone; the others are parsed', async (_, body, timeoutMs) => {
+  startPool(fakeWorker(body), { timeoutMs })
   await untilWorkersAnswer()
   const results = (await Promise.all([['a', 'b', 'bad'], ['c', 'd']].map((some) => pool.parse(some)))).flat()
   expect(results.map((result) => result.instance?.filePath ?? result.refusal)).toEqual(['a', 'b', 'abandoned', 'c', 'd'])

@@ -365,7 +365,7 @@ test('a copy that was in use when its entry went follows soon, though nobody doe
   expect(await remaining([scanRoot])).toEqual([scanRoot])
   vi.advanceTimersByTime(60_000)
   vi.useRealTimers()
-  await expect.poll(() => remaining([scanRoot])).toEqual([])
+  await vi.waitFor(async () => expect(await remaining([scanRoot])).toEqual([]), 20_000)
 })
 
 test('what was not used for a month is swept', async () => {

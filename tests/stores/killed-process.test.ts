@@ -93,9 +93,8 @@ test('an extraction that was killed halfway is made anew, and then reused', asyn
   await pipeline(zip.outputStream, createWriteStream(zipPath))
 
   const user = startStoreUser('extract', zipPath)
-  await firstLine(user)
-  await kill(user)
-  expect(user.lines()).not.toContain('whole')
+  await user.ended
+  expect(user.process.signalCode).toBe('SIGKILL')
 
   const { scanRoot, entry } = await extractLibraryZip(await recordLibraryEntry({ sourceType: 'zip', sourcePath: zipPath }))
   for (const [index, content] of contents.entries()) {

@@ -1,4 +1,4 @@
-/** A process that writes to the stores until it is killed, and prints what they have confirmed. */
+/** A process that writes to the stores until it is killed, and prints what they have confirmed. Halfway through a ZIP file it kills itself. */
 import { setUserDataFolder } from '../../main/core/user-data-folder.ts'
 import { recordLibraryEntry } from '../../main/library/library-store.ts'
 import { extractLibraryZip } from '../../main/library/scan-root.ts'
@@ -17,6 +17,5 @@ if (task === 'save') {
   }
 } else {
   const entry = await recordLibraryEntry({ sourceType: 'zip', sourcePath: name })
-  await extractLibraryZip(entry, { onProgress: (written) => console.log(written) })
-  console.log('whole')
+  await extractLibraryZip(entry, { onProgress: () => void process.kill(process.pid, 'SIGKILL') })
 }

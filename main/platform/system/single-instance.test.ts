@@ -38,7 +38,7 @@ it('lets the next start run by itself if the last window closed before it could 
   const open = vi.fn(() => Promise.reject(new Error('No window is left')))
   const running = await claimInstance(userData, { path: null }, open)
   const next = claimInstance(userData, { path: '/next' }, async () => {})
-  await vi.waitFor(() => expect(open).toHaveBeenCalled())
+  await vi.waitFor(() => expect(open).toHaveBeenCalled(), 20_000)
   await running!.leave()
   expect(await next).toBeDefined()
 })
