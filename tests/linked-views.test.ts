@@ -516,7 +516,8 @@ it('keeps a level that was found by hand through the phases of a series', async 
     await slice(number, steps + 1)
   }
   await pressThere(cell(4).getByRole('button', { name: 'Next phase' }))
-  // The bar names the next phase at once, but its image comes later.
+  await cell(4).getByText('Phase 2').first().waitFor()
+  // Its image comes later than its name.
   await cell(4).locator('[data-qa=still-picture]').waitFor({ state: 'detached' })
   await button('Linked scroll').click()
   await scroll(1, 5)
