@@ -181,6 +181,8 @@ test('a window that is closed while the program starts ends it without a word', 
 test('what is being saved when the program ends is saved', async () => {
   const { page, processId, ended } = await startProgram({ userData: folder })
   const store = path.join(folder, 'volume-measurements')
+  // Until the page is connected, the host cannot know that it has something to say.
+  await page.evaluate(() => vexa.volumeMeasure.apply('1.2.3', { type: 'setRemember', remember: true }))
   // The program itself holds it for a moment when it starts.
   const letGo = await eventually('the lock', () => lockAlone(store))
   await page.evaluate(() => void vexa.volumeMeasure.apply('1.2.3', { type: 'setRemember', remember: false }))
