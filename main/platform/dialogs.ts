@@ -12,7 +12,8 @@ async function awaitTestAnswer(file: string, request: DialogRequest, signal: Abo
   console.log(`[dialog] ${JSON.stringify(request)}`)
   while (!signal.aborted) {
     const [first, ...others] = (await readFile(file, 'utf8').catch(() => '')).split('\n').filter(Boolean)
-    if (first !== undefined) {
+    // Once the question is cancelled, the answer is meant for the next one.
+    if (first !== undefined && !signal.aborted) {
       await writeFile(file, others.join('\n'))
       return JSON.parse(first) ?? undefined
     }
