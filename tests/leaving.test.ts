@@ -71,6 +71,8 @@ async function drawInCell(page: Page): Promise<Locator> {
 /** Closes the window as a user does with its own button, so that the page may ask first. */
 async function closeWindow(page: Page): Promise<void> {
   page.on('dialog', () => {})
+  // By the time the host answers, it has also heard of the last drawing.
+  await page.evaluate(() => vexa.getAppVersion())
   await page.close({ runBeforeUnload: true })
 }
 

@@ -299,6 +299,7 @@ it('keeps that level after another series of its examination was looked through 
 it('keeps that level after the other examination has come to its end', async () => {
   await choose(4, '#7 Later')
   await scroll(1, 30)
+  await slice(1, 31)
   await scroll(4, 15)
   await slice(4, 16)
   await button('Linked scroll').click()
@@ -344,6 +345,7 @@ it.each([
 it('keeps that level through a change of layout, after which only one of them was scrolled', async () => {
   await choose(4, '#7 Later')
   await scroll(1, 30)
+  await slice(1, 31)
   await scroll(4, 5)
   await slice(4, 6)
   await button('Linked scroll').click()

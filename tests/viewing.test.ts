@@ -278,6 +278,7 @@ it('steps through the phases of a series without a black moment, at the same sli
   await reaches(PHASE_SLICES)
   // The plane's volume is still there, and so comes before the acquired image of the next phase has been drawn.
   await eventually('the acquired images', async () => (await left.textContent()) === 'R')
+  await page.locator('[data-qa=still-picture]').waitFor({ state: 'detached' })
   const darkestOnTheWay = darkestWithin(3000)
   await page.getByRole('radio', { name: /^Sagittal/ }).click()
   await page.keyboard.press('Alt+ArrowLeft')
