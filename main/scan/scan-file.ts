@@ -1,8 +1,10 @@
+import { stat } from 'node:fs/promises'
 import path from 'node:path'
 import { isDisplayableInstance } from '#shared/images/instance-predicates.ts'
 import { SINGLE_FILE_SERIES_FALLBACK, type ScanResult } from '#shared/studies/scan-records.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import type { HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { walkFiles } from '../files/walk-files.ts'
 import { parseHeaders } from '../headers/parse-pool.ts'
 import { readHeaders, type HeaderFile } from '../headers/read-headers.ts'
@@ -10,9 +12,12 @@ import { openScanFeed } from './scan-feed.ts'
 import { scanFolder } from './scan-folder.ts'
 import type { ScanOptions } from './scan-options.ts'
 
+const isFile = (file: string) => stat(systemPath(file)).then((status) => status.isFile(), () => false)
+
 /** Opens one chosen file. A DICOMDIR is opened as the disc that it lists. */
-export function scanFile(filePath: string, options: ScanOptions): Promise<ScanResult> {
-  if (path.basename(filePath).toUpperCase() === 'DICOMDIR') return scanFolder(path.dirname(filePath), options)
+export async function scanFile(filePath: string, options: ScanOptions): Promise<ScanResult> {
+  // Who has chosen a folder of that name has not chosen what lies beside it, also once the folder is gone.
+  if (path.basename(filePath).toUpperCase() === 'DICOMDIR' && (await isFile(filePath))) return scanFolder(path.dirname(filePath), options)
   return untilAborted(options.signal, scanOneFile(filePath, options))
 }
 

@@ -55,6 +55,15 @@ test('a file opened by itself opens the rest of its series, and no other file be
   expect(await readable()).toEqual(['a/1', 'a/2'])
 })
 
+test('a folder that is named like the directory of a disc opens nothing beside it, also once it is gone', async () => {
+  const chosen = path.join(folder, 'DICOMDIR')
+  await writeFiles(folder, { 'DICOMDIR/1': makeDicom() })
+  await grantPath(chosen)
+  await expect(ask('dicom:scanFile', chosen)).resolves.toMatchObject({ dicomFiles: 0 })
+  await rename(chosen, path.join(folder, 'renamed'))
+  await expect(ask('dicom:scanFile', chosen)).resolves.toMatchObject({ dicomFiles: 0 })
+})
+
 test.each<[string, Record<string, Uint8Array>]>([
   ['a folder', {}],
   ['a folder with a DICOMDIR', { DICOMDIR: makeDicomdir([{ path: 'a/1' }, { path: 'b/cut', attributes: { InstanceNumber: 4 } }, { path: 'c/missing', attributes: { InstanceNumber: 6 } }]) }],
