@@ -6,7 +6,8 @@
 import { isUtf8 } from 'node:buffer'
 
 const BYTE_MARK = 0xdc00
-const HALF_PAIR = /\p{Surrogate}/u
+/** Bytes beyond ASCII alone: a page could hide a slash in another half, which only the system would see. */
+const HALF_PAIR = /[\uDC80-\uDCFF]/u
 
 /** A name, or a path, that the system has given as bytes. Each folder on the way may have its own character set. */
 export function nameOfBytes(bytes: Buffer): string {
@@ -19,9 +20,9 @@ export function nameOfBytes(bytes: Buffer): string {
   }).join('/')
 }
 
-/** The path for the system's calls. */
+/** The path for the system's calls. Windows has no names in bytes, and would take `\??\` before some for the way to any server. */
 export function systemPath(file: string): string | Buffer {
-  if (!HALF_PAIR.test(file)) return file
+  if (process.platform === 'win32' || !HALF_PAIR.test(file)) return file
   return Buffer.concat(Array.from(file, (character) => {
     return HALF_PAIR.test(character) ? Buffer.of(character.charCodeAt(0) - BYTE_MARK) : Buffer.from(character)
   }))
