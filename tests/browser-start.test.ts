@@ -91,7 +91,7 @@ test.each([
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
   const { port } = host.address() as AddressInfo
   try {
-    const expectBrowser = () => ({ asked: new Promise<void>((resolve) => (ask = resolve)), sendOn: async () => true })
+    const expectBrowser = () => ({ asked: new Promise<void>((resolve) => (ask = resolve)), sendOn: async () => {} })
     const start = () => startBrowser(findBrowsers(), folder, { port, cookie: { name: 'test', value: '' }, expectBrowser })
     if (refusal) return await expect(start()).rejects.toThrow(refusal)
     const first = await start()

@@ -61,7 +61,7 @@ export async function startPlainBrowser({ pagesFolder, answer = new Uint8Array()
   const browser = await startBrowser(findBrowsers(), userData, {
     port: (server.address() as AddressInfo).port,
     cookie: { name: 'plain', value: '' },
-    expectBrowser: () => ({ asked, sendOn: async () => true }),
+    expectBrowser: () => ({ asked, sendOn: async () => {} }),
   })
   const [context] = (await connectTo(userData)).contexts()
   const page = await eventually('the plain page', () => context!.pages()[0])

@@ -8,8 +8,8 @@ import { PAGE_ORIGIN } from './page-address.ts'
 export type ExpectedBrowser = {
   /** Settles when the browser has found the host, which keeps it waiting. */
   readonly asked: Promise<void>
-  /** Sends the browser on to the page. Answers whether it comes there with the cookie. */
-  sendOn(): Promise<boolean>
+  /** Sends the browser on to the page. Settles when it comes there with the cookie. */
+  sendOn(): Promise<void>
 }
 
 export type PageSource = {
@@ -28,7 +28,7 @@ type Arrival =
 
 const refused = (reason: Extract<Arrival, { page: 'refused' }>['reason']): Arrival => ({ page: 'refused', reason })
 
-/** How often the host checks what the browser shows, as long as it has not asked for the first page. */
+/** How often the host checks what the browser shows, as long as it has not come to the page. */
 const CHECK_INTERVAL_MS = 200
 /** Most compressed images need a compiler, and all images need the graphics. */
 const SHOWS_ALL = "typeof WebAssembly !== 'undefined' && document.createElement('canvas').getContext('webgl2') !== null"
@@ -37,6 +37,10 @@ const OLD_BROWSER_MS = 1000
 
 /** The browser shows a page of its own when a load fails. It names an error, except where an administrator has blocked the address. */
 const FAILURE = "location.protocol === 'chrome-error:' && typeof loadTimeDataRaw !== 'undefined' ? loadTimeDataRaw.errorCode : undefined"
+/** The host has refused a browser that came without the cookie. */
+const WITHOUT_COOKIE = 'HTTP ERROR 403'
+
+const meaningOf = (failure: string): Arrival => (failure === '' ? refused('addressForbidden') : { page: 'unreachable' })
 
 /** On macOS the browser does not end with its last window. */
 async function endWithWindow({ send }: DevTools): Promise<never> {
@@ -75,20 +79,24 @@ export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'
     const whenKnown = withinTime(OLD_BROWSER_MS, showsAll().catch(() => true), true)
     // Set for the page's own profile, which is not the browser's first one where private windows are prescribed.
     await send('Network.setCookie', { ...cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }, sessionId)
-    const arrived = sendOn()
-    for (;;) {
-      const hasCookie = await Promise.race([arrived, delay(CHECK_INTERVAL_MS, undefined)])
-      if (hasCookie !== undefined) return hasCookie ? { page: 'reached', showsAll: await whenKnown } : refused('cookiesForbidden')
-      // Fails when the user has closed the window on the way.
-      await send('Target.getTargetInfo', { targetId })
+    const arrived = sendOn().then(() => true)
+    while (!(await Promise.race([arrived, delay(CHECK_INTERVAL_MS, false)]))) {
+      // Others may ask for the page as well, so the host cannot know whom it has refused. Fails when the user has closed the window.
+      const failure = await readFailure(sessionId, arrived)
+      if (failure !== undefined) return failure === WITHOUT_COOKIE ? refused('cookiesForbidden') : meaningOf(failure)
     }
+    return { page: 'reached', showsAll: await whenKnown }
+  }
+
+  function readFailure(sessionId: string, unless: Promise<unknown>): Promise<string | undefined> {
+    const asking = send('Runtime.evaluate', { expression: FAILURE }, sessionId).then(({ result }) => result.value as string | undefined)
+    // A page never answers if its window is closed meanwhile, which does not end the browser on macOS.
+    return withinTime(OLD_BROWSER_MS, Promise.race([asking, unless.then(() => undefined)]), undefined)
   }
 
   async function findFailure(sessionId: string): Promise<Arrival | undefined> {
-    const asking = send('Runtime.evaluate', { expression: FAILURE }, sessionId).then(({ result }) => result.value as string | undefined)
-    const failure = await Promise.race([asking, asked])
-    if (failure === undefined) return undefined
-    return failure === '' ? refused('addressForbidden') : { page: 'unreachable' }
+    const failure = await readFailure(sessionId, asked)
+    return failure === undefined ? undefined : meaningOf(failure)
   }
 
   for (;; await delay(10)) {

@@ -52,24 +52,21 @@ async function ask(target: string, headers = ''): Promise<string> {
   return String(answer)
 }
 
-it('sends the browser on once it can have the cookie, and knows whether it carries it', async () => {
-  for (const hasCookie of [false, true]) {
-    const { asked, sendOn } = origin.expectBrowser()
-    const answered = ask('/')
-    await asked
-    expect(await Promise.race([answered, delay(50, 'nothing')])).toBe('nothing')
-    const arrived = sendOn()
-    expect(await answered).toContain('Location: http://orvelle.localhost/index.html')
-    const page = ask('/index.html', hasCookie ? COOKIE() : '')
-    expect(await arrived).toBe(hasCookie)
-    if (!hasCookie) expect(await page).toContain('403 Forbidden')
-    else {
-      // The page waits until the host is open.
-      expect(await Promise.race([page, delay(50, 'nothing')])).toBe('nothing')
-      origin.open(() => true)
-      expect(await page).toContain('404 Not Found')
-    }
-  }
+it('sends the browser on once it can have the cookie, and takes nobody without it for the browser', async () => {
+  const { asked, sendOn } = origin.expectBrowser()
+  const answered = ask('/')
+  await asked
+  expect(await Promise.race([answered, delay(50, 'nothing')])).toBe('nothing')
+  const arrived = sendOn()
+  expect(await answered).toContain('Location: http://orvelle.localhost/index.html')
+  expect(await ask('/index.html')).toContain('403 Forbidden')
+  expect(await Promise.race([arrived, delay(50, 'nothing')])).toBe('nothing')
+  const page = ask('/index.html', COOKIE())
+  await arrived
+  // The page waits until the host is open.
+  expect(await Promise.race([page, delay(50, 'nothing')])).toBe('nothing')
+  origin.open(() => true)
+  expect(await page).toContain('404 Not Found')
 })
 
 it('leaves room for the host’s files, and hears the browser, however many others hold connections', async () => {

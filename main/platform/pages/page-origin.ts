@@ -146,9 +146,8 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
       await reception.asked()
       return void response.writeHead(302, { Location: pageAddress(''), 'Content-Length': 0 }).end()
     }
-    const isOurs = isOurBrowser(request)
-    if (isApplicationPage(address)) reception.arrived(isOurs)
-    if (!isOurs) return refuse(response, 403, 'Forbidden')
+    if (!isOurBrowser(request)) return refuse(response, 403, 'Forbidden')
+    if (isApplicationPage(address)) reception.arrived()
     const file = pageFile(address, pagesFolder)
     const content = file && (await readFile(file).catch(() => undefined))
     // The file has been read before this wait, so that the first page is sent as soon as the host is open.

@@ -9,18 +9,18 @@ export type Reception = {
   expectBrowser(): ExpectedBrowser
   /** Call when somebody asks for the first address. Settles when he is to be sent on. */
   asked(): Promise<void>
-  /** Call when somebody asks for the page itself. */
-  arrived(hasCookie: boolean): void
+  /** Call when the browser asks for the page itself. */
+  arrived(): void
 }
 
-function outcome<T = void>() {
-  let settle!: (value: T) => void
-  const settled = new Promise<T>((resolve) => (settle = resolve))
+function outcome() {
+  let settle!: () => void
+  const settled = new Promise<void>((resolve) => (settle = resolve))
   return { settle, settled }
 }
 
 export function createReception(): Reception {
-  const expect = () => ({ asked: outcome(), sentOn: outcome(), arrived: outcome<boolean>() })
+  const expect = () => ({ asked: outcome(), sentOn: outcome(), arrived: outcome() })
   let expected = expect()
   return {
     expectBrowser() {
@@ -37,6 +37,6 @@ export function createReception(): Reception {
       expected.asked.settle()
       return expected.sentOn.settled
     },
-    arrived: (hasCookie) => expected.arrived.settle(hasCookie),
+    arrived: () => expected.arrived.settle(),
   }
 }
