@@ -40,20 +40,24 @@ async function removeForeignLock(folder: string): Promise<void> {
 /** Where a browser without the setting below keeps the titles of all windows. */
 const HISTORY = ['History', 'History-journal', 'Top Sites', 'Top Sites-journal']
 
+/** A browser hands these to the mail program without a question. The host does it for the pages, once it has looked at the address. */
+const MAIL_ADDRESSES = ['mailto:*', 'news:*', 'snews:*']
+
 /**
- * The title of a window may name the patient, so the browser is told to keep no history. No flag does that, only its own settings. What it
- * has kept for earlier versions of the program goes.
+ * What no flag tells the browser, only its own settings: to keep no history, since the title of a window may name the patient, and to
+ * write no mails. The history that it has kept for earlier versions of the program goes.
  */
-async function keepNoHistory(folder: string): Promise<void> {
+async function writeSettings(folder: string): Promise<void> {
   const profile = path.join(folder, 'Default')
   const file = path.join(profile, 'Preferences')
   try {
     // Settings that were damaged, as by a power cut, are lost to the browser, too.
     const settings = await readFile(file, 'utf8').then(JSON.parse).catch(() => ({}))
-    if (settings.history?.saving_disabled) return
+    if (settings.history?.saving_disabled && settings.policy?.url_blocklist) return
     await mkdir(profile, OWN_FOLDER)
     for (const name of HISTORY) await rm(path.join(profile, name), { force: true })
-    await writeFile(file, JSON.stringify({ ...settings, history: { ...settings.history, saving_disabled: true } }), OWN_FILE)
+    const history = { ...settings.history, saving_disabled: true }
+    await writeFile(file, JSON.stringify({ ...settings, history, policy: { ...settings.policy, url_blocklist: MAIL_ADDRESSES } }), OWN_FILE)
   } catch (error) {
     // The browser of a program that was killed may still hold the files. The next start tries again.
     console.warn('[browser] keeps a history:', (error as NodeJS.ErrnoException).code ?? error)
@@ -69,7 +73,7 @@ export async function prepareProfileFolder(program: string, userData: string): P
   const others = [usual, ...installedSnaps().map((name) => folderInSnap(name, userData))].filter((other) => other !== folder && existsSync(other))
   for (const other of others) await rm(other, { recursive: true, force: true, maxRetries: 5 })
   await removeForeignLock(folder)
-  await keepNoHistory(folder)
+  await writeSettings(folder)
   return folder
 }
 
