@@ -37,6 +37,8 @@ async function prepareSession(devTools: DevTools): Promise<void> {
   await Promise.all([
     // The pages' headers refuse everything else for which a browser asks the user; notifications cannot be refused there.
     devTools.send('Browser.setPermission', { permission: { name: 'notifications' }, setting: 'denied', origin: PAGE_ORIGIN }),
+    // The host saves all files, where the user wants them.
+    devTools.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     // Only so does the browser tell why a page has crashed.
     devTools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
     devTools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }),
