@@ -4,6 +4,7 @@ import { resetInstallId } from '../../analytics/index.ts'
 import { askAboutDrawingsAgain } from '../../leaving/index.ts'
 import { refreshLibrary } from '../../session/index.ts'
 import { useSplashStage } from '../../splash/index.ts'
+import { forgetTiltChoices } from '../../viewer/index.ts'
 import { AboutModal } from '../about/about-modal.tsx'
 import { ReportProblemModal } from '../about/report-problem-modal.tsx'
 import { CloseRatingModal } from '../rating/close-rating-modal.tsx'
@@ -25,6 +26,7 @@ async function clearLocalData(): Promise<void> {
   resetInstallId()
   askAboutDrawingsAgain()
   const { ok } = await vexa.library.clearLocalData()
+  forgetTiltChoices()
   await refreshLibrary()
   if (!ok) throw new Error('Something could not be deleted')
 }

@@ -48,13 +48,20 @@ globalThis.addEventListener?.('storage', ({ key }: StorageEvent) => {
   if (stored) tiltChoices.setState(stored, true)
 })
 
+function store(choices: Choices): void {
+  tiltChoices.setState(choices, true)
+  writeStored(CHOICE_KEY, JSON.stringify(Object.fromEntries(choices)))
+}
+
 function choose(seriesInstanceUID: string, choice: GantryTiltChoice | undefined): void {
   const choices = new Map(tiltChoices.getState())
   if (choice) choices.set(seriesInstanceUID, choice)
   else choices.delete(seriesInstanceUID)
-  tiltChoices.setState(choices, true)
-  writeStored(CHOICE_KEY, JSON.stringify(Object.fromEntries(choices)))
+  store(choices)
 }
+
+/** Call when the user clears what is known of patients: each choice names a series. */
+export const forgetTiltChoices = (): void => store(new Map())
 
 export const wantsGantryTiltCorrection = (seriesInstanceUID: string): boolean =>
   tiltChoices.getState().get(seriesInstanceUID)?.correct === true
