@@ -216,6 +216,10 @@ it.each<[name: string, file: Buffer]>([
   ['with nonsense in a private sequence', Buffer.from(
     makeDicom(row(4, { '00211010:UN': Buffer.from('nonsense'), PixelData: wide(1, 1, 1, 1) })).toString('latin1').replace('\x21\0\x10\x10UN', '\x21\0\x10\x10SQ'), 'latin1',
   )],
+  ['with an item that has lost its sequence', Buffer.from(
+    makeDicom(row(4, { '00211010:UN': Buffer.from('nonsense'), PixelData: wide(1, 1, 1, 1) })).toString('latin1')
+      .replace('\x21\0\x10\x10UN\0\0\x08', '\xfe\xff\0\xe0\x0c\0\0\0\0'), 'latin1',
+  )],
   // The only item of the sequence holds one element of 4 bytes.
   ['with a sequence that an archive did not know', makeDicom(row(4, {
     PixelData: wide(1, 1, 1, 1), '00081140:UN': Buffer.from('feff00e00c0000000800551104000000312e3200', 'hex'),

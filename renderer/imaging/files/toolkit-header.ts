@@ -19,7 +19,11 @@ function fileStart(syntax: string): Uint8Array {
   return new TextEncoder().encode('DICM'.padStart(META_START, '\0') + length + group)
 }
 
-const isPrivate = (tag: number) => ((tag / 0x10000) & 1) === 1
+/**
+ * What the toolkit does without. Nobody asks for private elements, some are long, and it refuses a whole file for a fault in one. Of the
+ * overlay planes it would keep only one. An item that stands alone has lost its sequence.
+ */
+const isLeftOut = (tag: number) => ((tag / 0x10000) & 1) === 1 || isOverlayElement(tag) || tag >= ITEM
 
 const UNKNOWN_KIND = [0x55, 0x4e, 0, 0]
 
@@ -49,7 +53,7 @@ function elementHead(tag: number, length: number): Uint8Array {
 function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
   const parts: Uint8Array[] = []
   for (const [tag, { vr, offset, length }] of dataSet.elements) {
-    if (tag < FIRST_TAG || offset > end || isPrivate(tag) || isOverlayElement(tag)) continue
+    if (tag < FIRST_TAG || offset > end || isLeftOut(tag)) continue
     const items = vr === undefined || vr === 'SQ' || vr === 'UN' ? Array.from(eachItem(dataSet, tag), (item) => withoutKinds(item)) : []
     const value = items.length > 0
       ? joinBytes(items.flatMap((item) => [elementHead(ITEM, item.length), item]))
@@ -59,11 +63,7 @@ function withoutKinds(dataSet: DicomDataSet, end = Infinity): Uint8Array {
   return joinBytes(parts)
 }
 
-/**
- * Makes the header that the toolkit gets. It holds no pixels, so that none are copied. It holds no private elements:
- * nobody asks for them, some are long, and the toolkit refuses a whole file for a fault in one. It holds no overlay
- * planes, of which the toolkit would keep only one.
- */
+/** Makes the header that the toolkit gets. It holds no pixels, so that none are copied. */
 export function headerForToolkit(dataSet: DicomDataSet, start: number, end: number, syntax: string): ArrayBuffer {
   const { explicit, bigEndian } = dataSet.syntax
   const rewritten = () => joinBytes([fileStart(IMPLICIT), withoutKinds(dataSet, end)]).buffer
@@ -74,7 +74,7 @@ export function headerForToolkit(dataSet: DicomDataSet, start: number, end: numb
   let position = start
   for (const [tag, { offset, length }] of [...dataSet.elements].toSorted(([, a], [, b]) => a.offset - b.offset)) {
     if (offset <= start || offset > end) continue
-    if (isPrivate(tag) || isOverlayElement(tag)) {
+    if (isLeftOut(tag)) {
       parts.push(dataSet.bytes.subarray(from, position))
       from = offset + length
     }
