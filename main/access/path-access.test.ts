@@ -5,7 +5,7 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { runInWindow } from '../core/window-scope.ts'
 import { assertPathGranted, clearGrantedPaths, grantPath, isGrantedPath } from './path-grants.ts'
-import { isUnderRoot, realPathOf } from './path-key.ts'
+import { driveKey, isUnderRoot, realPathOf } from './path-key.ts'
 import {
   allowListedFiles, assertPathAllowedForRead, clearAllowedReadRoots, isOpenStudyRoot, isPathAllowedForRead, setAllowedReadRoots,
   setAllowlistForOpenSource,
@@ -42,6 +42,16 @@ it.each([
   ['linux', '', '/', false],
 ] as const)('on %s, %s under %s: %s', (platform, file, folder, expected) => {
   expect(isUnderRoot(file, folder, platform)).toBe(expected)
+})
+
+it.each([
+  ['Z:\\Scans\\1', 'z:/other', true],
+  ['\\\\pacs\\Scans\\1', '//PACS/scans/2/../3', true],
+  ['\\\\pacs\\scans\\1', '\\\\elsewhere\\scans\\1', false],
+  ['\\\\pacs\\scans\\1', '\\\\?\\UNC\\elsewhere\\scans', false],
+  ['C:\\x', '\\\\pacs\\c$\\x', false],
+])('on Windows, %s and %s lie on one drive: %s', (one, other, expected) => {
+  expect(driveKey(one, 'win32') === driveKey(other, 'win32')).toBe(expected)
 })
 
 it('grants what the user chose and nothing that links lead to', async () => {

@@ -13,6 +13,15 @@ export function pathKey(file: string, platform: NodeJS.Platform = process.platfo
   return platform === 'win32' || platform === 'darwin' ? absolute.toLowerCase() : absolute
 }
 
+/**
+ * Two paths with the same key lie on the same drive or share. Windows signs in to whichever server a path names, even to learn that
+ * there is no such file, so ask for nothing on a share from which the user has chosen nothing.
+ */
+export function driveKey(file: string, platform: NodeJS.Platform = process.platform): string {
+  const rules = rulesOf(platform)
+  return pathKey(rules.parse(rules.resolve(file)).root, platform)
+}
+
 /** Whether the path is the root or lies below it, judged by its text alone. */
 export function isUnderRoot(file: string, root: string, platform: NodeJS.Platform = process.platform): boolean {
   if (!file || !root) return false

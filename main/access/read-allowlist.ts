@@ -2,7 +2,7 @@
 import path from 'node:path'
 import type { SourceType } from '#shared/studies/library-records.ts'
 import { perWindow } from '../core/window-scope.ts'
-import { isUnderRoot, pathKey, realPathOf } from './path-key.ts'
+import { driveKey, isUnderRoot, pathKey, realPathOf } from './path-key.ts'
 
 type Root = {
   /** A folder, or a single file. */
@@ -52,6 +52,7 @@ export function setAllowedReadRootsForCd(mountPath: string): void {
 export async function allowedPath(file: string): Promise<string | undefined> {
   const { roots, inside } = allowlist()
   if (!file || roots.length === 0) return undefined
+  if (!roots.some(({ source }) => driveKey(source) === driveKey(file))) return undefined
   const found = await realPathOf(file)
   for (const { source, real, listed } of roots) {
     const root = await real
