@@ -552,11 +552,9 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await shows('Save changes')
   await page.close({ runBeforeUnload: true })
   await answer('Cancel')
-  // The host may hear of the answer only after the next wish to close, which it then takes for the same.
-  await eventually('the question again', async () => {
-    await page.close({ runBeforeUnload: true })
-    return dialog().isVisible()
-  })
+  // By the time the host answers, it has also heard of the "Cancel". Before, it would take the next wish to close for the same.
+  await page.evaluate(() => vexa.getAppVersion())
+  await page.close({ runBeforeUnload: true })
   await answer('Discard')
   // After the third window the program asks for a rating.
   await page.getByRole('button', { name: 'Not now' }).click()
