@@ -47,7 +47,10 @@ export function VolumePicture({ session, volume, onFailed, area, isLight, childr
     const end = show(canvas.current!)
     const element = frame.current!
     const unfollow = followMouse(element)
-    const observer = new ResizeObserver(() => changeSize({ width: element.clientWidth, height: element.clientHeight }))
+    const takeSize = () => changeSize({ width: element.clientWidth, height: element.clientHeight })
+    // The observer tells a minimised window nothing until it is back, and nothing would be drawn before.
+    takeSize()
+    const observer = new ResizeObserver(takeSize)
     observer.observe(element)
     return () => {
       observer.disconnect()
