@@ -1,6 +1,9 @@
 /**
  * The programs of the graphics card. Each pixel follows its line of sight through the volume. Places are shares of the
  * volume's sides, from 0 to 1; distances along a line of sight are in mm.
+ *
+ * Beside variables, the zeros of a vector need their point. Without it Windows takes vec3(x, 0, 0) and vec3(0, y, 0) for one function,
+ * cannot tell which is meant, and draws nothing.
  */
 
 /** One triangle that covers the whole picture. */
@@ -79,13 +82,13 @@ float changeAlong(vec3 at, vec3 step_) {
 /** How much values change in 1 mm. This rough figure is enough for a haze, which is not lit and needs no direction. */
 float steepnessAt(vec3 at, float value) {
   vec3 d = 1.0 / size;
-  vec3 changes = vec3(texture(voxels, at + vec3(d.x, 0, 0)).r, texture(voxels, at + vec3(0, d.y, 0)).r, texture(voxels, at + vec3(0, 0, d.z)).r) - value;
+  vec3 changes = vec3(texture(voxels, at + vec3(d.x, 0.0, 0.0)).r, texture(voxels, at + vec3(0.0, d.y, 0.0)).r, texture(voxels, at + vec3(0.0, 0.0, d.z)).r) - value;
   return length(changes / spacing);
 }
 
 vec3 slopeAt(vec3 at) {
   vec3 d = 1.0 / size;
-  return vec3(changeAlong(at, vec3(d.x, 0, 0)), changeAlong(at, vec3(0, d.y, 0)), changeAlong(at, vec3(0, 0, d.z))) / spacing;
+  return vec3(changeAlong(at, vec3(d.x, 0.0, 0.0)), changeAlong(at, vec3(0.0, d.y, 0.0)), changeAlong(at, vec3(0.0, 0.0, d.z))) / spacing;
 }
 
 /**
@@ -98,9 +101,9 @@ vec3 outOf(vec3 at, vec3 slope) {
   if (thickness == 0.0) return -normalize(slope);
   vec3 d = 3.0 / size;
   vec3 fromAfar = vec3(
-    texture(coarse, at + vec3(d.x, 0, 0)).r - texture(coarse, at - vec3(d.x, 0, 0)).r,
-    texture(coarse, at + vec3(0, d.y, 0)).r - texture(coarse, at - vec3(0, d.y, 0)).r,
-    texture(coarse, at + vec3(0, 0, d.z)).r - texture(coarse, at - vec3(0, 0, d.z)).r
+    texture(coarse, at + vec3(d.x, 0.0, 0.0)).r - texture(coarse, at - vec3(d.x, 0.0, 0.0)).r,
+    texture(coarse, at + vec3(0.0, d.y, 0.0)).r - texture(coarse, at - vec3(0.0, d.y, 0.0)).r,
+    texture(coarse, at + vec3(0.0, 0.0, d.z)).r - texture(coarse, at - vec3(0.0, 0.0, d.z)).r
   ) / (6.0 * spacing);
   float share = smoothstep(0.2, 0.4, dot(fromAfar, slope) / dot(slope, slope));
   return -normalize(slope + 2.0 * thickness * share * fromAfar);
@@ -152,9 +155,9 @@ float meetLesion(vec3 start, vec3 way, out vec4 seen) {
     }
     vec3 at = start + way * t, d = 1.0 / size;
     vec3 slope = vec3(
-      lesionAt(at + vec3(d.x, 0, 0)) - lesionAt(at - vec3(d.x, 0, 0)),
-      lesionAt(at + vec3(0, d.y, 0)) - lesionAt(at - vec3(0, d.y, 0)),
-      lesionAt(at + vec3(0, 0, d.z)) - lesionAt(at - vec3(0, 0, d.z))
+      lesionAt(at + vec3(d.x, 0.0, 0.0)) - lesionAt(at - vec3(d.x, 0.0, 0.0)),
+      lesionAt(at + vec3(0.0, d.y, 0.0)) - lesionAt(at - vec3(0.0, d.y, 0.0)),
+      lesionAt(at + vec3(0.0, 0.0, d.z)) - lesionAt(at - vec3(0.0, 0.0, d.z))
     ) / spacing;
     vec3 outwards = length(slope) > 1e-6 ? -normalize(slope) : toEye;
     vec3 within = (at - lesionsFrom) / lesionsSize;
@@ -178,7 +181,7 @@ void addBehind(inout vec4 sum, vec3 rgb, float alpha) {
 vec2 seenPart(vec3 start, vec3 way, out vec3 cap) {
   vec3 entries;
   vec2 reach = throughBox(start, way, boxFrom, boxTo, entries);
-  cap = reach.x == entries.x ? vec3(-sign(way.x), 0, 0) : reach.x == entries.y ? vec3(0, -sign(way.y), 0) : vec3(0, 0, -sign(way.z));
+  cap = reach.x == entries.x ? vec3(-sign(way.x), 0.0, 0.0) : reach.x == entries.y ? vec3(0.0, -sign(way.y), 0.0) : vec3(0.0, 0.0, -sign(way.z));
   if (cutPlane != vec4(0)) {
     float height = dot(cutPlane.xyz, start) + cutPlane.w, climb = dot(cutPlane.xyz, way);
     float meets = -height / climb;
