@@ -15,6 +15,7 @@ import { brightestPixelsAreAlike } from './drawing/brightest-pixels-are-alike.ts
 import { closedViewLeavesItsSize } from './drawing/closed-view-leaves-its-size.ts'
 import { eachVolumeWaitsForItsOwnShaders } from './drawing/each-volume-waits-for-its-own-shaders.ts'
 import { handsTakeTurns } from './drawing/hands-take-turns.ts'
+import { heldKeyStopsDrawing } from './drawing/held-key-stops-drawing.ts'
 import { oneFailureEndsAllDrawing } from './drawing/one-failure-ends-all-drawing.ts'
 import { pictureHasAnEarlierSize } from './drawing/picture-has-an-earlier-size.ts'
 import { signedPixelsAreTooDark } from './drawing/signed-pixels-are-too-dark.ts'
@@ -35,7 +36,7 @@ import { unusedWayOfDrawingIsLoaded } from './start/unused-way-of-drawing-is-loa
 const CORRECTIONS = [
   damagedImageShowsTheOneBefore, halfALosslessJpegPassesForWhole, losslessJpegAddsHalves, losslessJpegLosesDeepColour,
   twelveBitJpegIsTooBright, twelveBitJpegRefusesColour, twelveBitJpegStrays,
-  brightestPixelsAreAlike, closedViewLeavesItsSize, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, oneFailureEndsAllDrawing, pictureHasAnEarlierSize,
+  brightestPixelsAreAlike, closedViewLeavesItsSize, eachVolumeWaitsForItsOwnShaders, handsTakeTurns, heldKeyStopsDrawing, oneFailureEndsAllDrawing, pictureHasAnEarlierSize,
   signedPixelsAreTooDark, thickSliceHasTheWrongMean, thinLinesBreakUp, undrawnViewCannotEnd,
   decimalCommaIsDropped, halfANumberShiftsTheRest, paddingMakesTheRestUnreadable, unknownCharacterSetRefusesTheImage, zeroBytesStayInTexts,
   droppedImageSpoilsTheNext,
