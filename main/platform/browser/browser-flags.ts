@@ -23,6 +23,9 @@ const SWITCHED_OFF = [
   'CalculateNativeWinOcclusion',
   // The browser listens for television sets, and macOS asks the user whether it may.
   'MediaRouter',
+  // Edge takes a drag with the right button for a gesture of its own, which draws a line, goes back or closes the window.
+  'msEdgeMouseGestureDefaultEnabled',
+  'msEdgeMouseGestureSupported',
   // Edge would sign in with the user's account and fetch his extensions and settings.
   'msForceBrowserSignIn',
   // On Windows, connections that follow each other quickly may fail with it.
