@@ -80,4 +80,5 @@ test('the script for macOS tells the pressed button and the chosen path', () => 
   expect(onMac({ ask: 'folder', title: 'T' }, cancel)).toBeUndefined()
   const save = { ask: 'save', title: 'T', defaultPath: '/Users/a/x.png' } as const
   expect(onMac(save, ({ defaultLocation, defaultName }) => `${defaultLocation}|${defaultName}`)).toBe('/Users/a|x.png')
+  expect(onMac({ ...save, defaultPath: 'x.png' }, (options) => Object.keys(options).join())).toBe('withPrompt,defaultName')
 })

@@ -148,7 +148,7 @@ function ask(r) {
     return String(r.buttons.indexOf(shown.buttonReturned))
   }
   const slash = (r.defaultPath || '').lastIndexOf('/')
-  const folder = r.ask === 'save' ? (r.defaultPath || '').slice(0, slash) : r.defaultPath
+  const folder = r.ask === 'save' ? (r.defaultPath || '').slice(0, Math.max(slash, 0)) : r.defaultPath
   const options = { withPrompt: r.message || r.title, ...(folder && { defaultLocation: Path(folder) }) }
   if (r.ask === 'folder') return app.chooseFolder(options).toString()
   if (r.ask === 'save') return app.chooseFileName({ ...options, defaultName: (r.defaultPath || '').slice(slash + 1) }).toString()
