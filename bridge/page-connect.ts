@@ -16,10 +16,12 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   // These keys open the browser's task manager, and a report to its maker that holds a picture of the window.
   if (event.shiftKey && (key === 'escape' || (event.altKey && key === 'i'))) return true
   if (!event.ctrlKey && !event.metaKey) return false
+  // On a Mac, Cmd+H hides every program, Cmd+W closes its window, and Ctrl+Cmd+F fills the screen.
+  if (event.metaKey && !event.shiftKey && (event.ctrlKey ? key === 'f' : 'hw'.includes(key))) return false
   if (key === 'f4') return true
   // V and Z are left to text fields, where they paste plain text and do again what was taken back.
   if (event.shiftKey && (key === 'delete' || /^[a-uwxy]$/.test(key))) return true
-  return key.length === 1 ? 'defghjklnoprstuw+-=0'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
+  return key.length === 1 ? 'defghjklnoprstuw+-=0,'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
 }
 
 function isTextField(target: EventTarget | null): target is HTMLElement {

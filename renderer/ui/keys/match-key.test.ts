@@ -16,6 +16,7 @@ test.each([
   ['the space bar', press(' ', 'Space'), 'cine'],
   ['the space bar with Shift', press(' ', 'Space', ['shiftKey']), 'cine'],
   ['a question mark', press('?', 'Minus', ['shiftKey']), 'help'],
+  ['a bracket on a German Mac', press('[', 'Digit5', ['altKey']), 'smallerBrush'],
   ['its usual place', press(':', 'Slash', ['shiftKey']), 'help'],
   ['Alt and an arrow', press('ArrowLeft', 'ArrowLeft', ['altKey']), 'phase'],
   ['with more held than that', press('ArrowLeft', 'ArrowLeft', ['altKey', 'shiftKey']), undefined],

@@ -13,9 +13,9 @@ export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Ke
   if (key === ' ') return [`${shifted}Space`]
   if (key.length > 1) return [shifted + key]
   if (/^[a-z]$/i.test(key)) return [shifted + key.toUpperCase()]
-  // A sign already implies whether Shift is held. Where the keyboard writes another script, a letter is known by the
+  // A sign already implies whether Shift is held, or on a Mac Option. Where the keyboard writes another script, a letter is known by the
   // position of its key.
-  return [modifiers + key, shifted + code.replace(/^Key/, '')]
+  return [(isCommand ? 'Ctrl+' : '') + key, shifted + code.replace(/^Key/, '')]
 }
 
 /**
