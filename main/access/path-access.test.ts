@@ -39,6 +39,7 @@ it.each([
   ['win32', 'c:\\DATA\\x', 'C:\\data', true],
   ['win32', 'c:\\x', 'C:\\', true],
   ['win32', 'D:\\x', 'C:\\', false],
+  ['darwin', '/Volumes/Mu\u0308ller/x', '/volumes/M\u00fcller', true],
   ['linux', '', '/', false],
 ] as const)('on %s, %s under %s: %s', (platform, file, folder, expected) => {
   expect(isUnderRoot(file, folder, platform)).toBe(expected)

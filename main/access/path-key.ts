@@ -7,10 +7,11 @@ function rulesOf(platform: NodeJS.Platform): path.PlatformPath {
   return platform === 'win32' ? path.win32 : path.posix
 }
 
-/** Two texts with the same key name the same file. Windows and macOS take no notice of case. */
+/** Two texts with the same key name the same file. Windows and macOS take no notice of case, and macOS writes an umlaut as one letter or as two. */
 export function pathKey(file: string, platform: NodeJS.Platform = process.platform): string {
   const absolute = rulesOf(platform).resolve(file)
-  return platform === 'win32' || platform === 'darwin' ? absolute.toLowerCase() : absolute
+  if (platform === 'darwin') return absolute.normalize().toLowerCase()
+  return platform === 'win32' ? absolute.toLowerCase() : absolute
 }
 
 /**
