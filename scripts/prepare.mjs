@@ -68,9 +68,10 @@ const isInstalled = () => existsSync(installedStamp) && readFileSync(installedSt
 
 /** Whoever interrupts it ends npm, too, which would otherwise go on for half a minute and spoil what the next start installs. */
 async function npm(command) {
-  // On Windows npm is a script that only a shell can start. That is safe here, because no text from outside is in the command.
-  const options = { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], shell: process.platform === 'win32' }
-  const running = spawn('npm', [command, '--no-progress', '--loglevel=error'], options)
+  const options = { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] }
+  const args = [command, '--no-progress', '--loglevel=error']
+  // On Windows npm is a script that only a shell can start. Given separate arguments for a shell, Node 24 warns of attacks.
+  const running = process.platform === 'win32' ? spawn(`npm ${args.join(' ')}`, { ...options, shell: true }) : spawn('npm', args, options)
   const interrupt = () => {
     running.kill('SIGKILL')
     process.exit(130)
@@ -117,16 +118,26 @@ const sourcesNow = (name) => fingerprint(SOURCES[name])
 const isBuilt = (name) => existsSync(stampOf(name))
 const isUpToDate = (name) => isBuilt(name) && readFileSync(stampOf(name), 'utf8') === sourcesNow(name)
 
+/** New computers with Windows 11, and many hospitals, load no program file that its maker has not signed. The builds need one. */
+function tellIfBlocked(error) {
+  const causes = []
+  for (let cause = error; cause; cause = cause.cause) causes.push(cause.message)
+  const refusal = causes.find((message) => !message.startsWith('Cannot find'))
+  if (!error.message.startsWith('Cannot find native binding') || !refusal) throw error
+  giveUp(`This computer does not load a file that is needed to build Orvelle. On Windows, "Smart App Control" or an administrator may have blocked it.\n${refusal}`)
+}
+
 /** Builds into a new folder, which then replaces the old one at once: a running program never sees half a build. */
 async function buildIfStale(name, build) {
   if (isUpToDate(name)) return
+  if (root.includes('#')) giveUp(`Orvelle cannot be built in "${root}", because that name holds a "#". Move it to another folder.`)
   const target = path.join(out, name)
   const sources = sourcesNow(name)
   console.log(`Building ${name} …`)
   const fresh = path.join(out, `.${name}-${process.pid}`)
   const old = `${fresh}-old`
   try {
-    await build(fresh)
+    await build(fresh).catch(tellIfBlocked)
     writeFileSync(path.join(fresh, '.sources'), sources)
     // The host that has just been built brings along how it renames folders that a virus scanner still holds.
     const { renameFolder } = await import(pathToFileURL(path.join(name === 'host' ? fresh : path.join(out, 'host'), 'retry-while-busy.js')).href)
