@@ -10,18 +10,22 @@ declare const WINDOW_SECRET: string
 
 /** Keys that would open browser windows, leave the page or change its size. */
 function isBrowserKey(event: KeyboardEvent): boolean {
-  const key = event.key.toLowerCase()
+  // The browser knows letters by this code also where the keyboard writes Greek or Cyrillic.
+  const key = event.keyCode > 64 && event.keyCode < 91 ? String.fromCharCode(event.keyCode + 32) : event.key.toLowerCase()
   if (['f1', 'f3', 'f5', 'f6', 'f7', 'f9', 'f12'].includes(key)) return true
   if (event.altKey && !isTextField(event.target) && ['arrowleft', 'arrowright', 'home'].includes(key)) return true
   // These keys open the browser's task manager, and a report to its maker that holds a picture of the window.
   if (event.shiftKey && (key === 'escape' || (event.altKey && key === 'i'))) return true
-  if (!event.ctrlKey && !event.metaKey) return false
+  // AltGr, with which keyboards write signs and letters, counts as Ctrl and Alt together on Windows.
+  if (!event.metaKey && (!event.ctrlKey || event.altKey)) return false
   // On a Mac, Cmd+H hides every program, Cmd+W closes its window, and Ctrl+Cmd+F fills the screen.
   if (event.metaKey && !event.shiftKey && (event.ctrlKey ? key === 'f' : 'hw'.includes(key))) return false
   if (key === 'f4') return true
+  // These two change the size of the page whatever they write with Shift. Ctrl+0, which takes that back, stays.
+  if (event.keyCode === 187 || event.keyCode === 189) return true
   // V and Z are left to text fields, where they paste plain text and do again what was taken back.
   if (event.shiftKey && (key === 'delete' || /^[a-uwxy]$/.test(key))) return true
-  return key.length === 1 ? 'defghjklnoprstuw+-=0,'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
+  return key.length === 1 ? 'defghjklnoprstuw+-=,'.includes(key) : key === 'tab' || key === 'pageup' || key === 'pagedown'
 }
 
 function isTextField(target: EventTarget | null): target is HTMLElement {
