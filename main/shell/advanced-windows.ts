@@ -24,6 +24,8 @@ type AdvancedWindow = {
   session: AdvancedViewerSession
   /** What the user has made in it and not saved. */
   work: HeldWork
+  /** Whether the user was in it when it began to close. He may also close it from elsewhere, and stays there. */
+  hadFocus?: boolean
 }
 
 /** By the id of the main window. A window is removed as soon as it is told to close. */
@@ -47,6 +49,8 @@ function tellWork(parentId: number, work: HeldWork): void {
 function dropWindow(parentId: number): void {
   const open = advancedWindows.get(parentId)
   advancedWindows.delete(parentId)
+  // Otherwise the system may choose the program that the user looked at meanwhile, which would get his next keys.
+  if (open?.window.isFocused) getMainWindowById(parentId)?.focus()
   if (open && holdsAny(open.work)) tellWork(parentId, {})
 }
 
@@ -62,6 +66,7 @@ export function noteAdvancedWork(pageId: number, work: HeldWork): void {
 /** If the user would lose work, the window's page asks him, and then closes the window by itself. */
 export function advancedWindowMayClose(window: DesktopWindow): boolean {
   const open = [...advancedWindows.values()].find((each) => each.window === window)
+  if (open) open.hadFocus = window.isFocused
   return !open || !holdsAny(open.work) || !window.send('viewer:closeAsked', undefined)
 }
 
@@ -105,6 +110,8 @@ export function advancedWindowClosed(window: DesktopWindow): void {
     if (open.window !== window) continue
     dropWindow(parentId)
     tellParent(parentId)
+    // The user closed it by its title bar, and the focus has gone already.
+    if (open.hadFocus) getMainWindowById(parentId)?.focus()
   }
 }
 
