@@ -42,10 +42,10 @@ function redrawWhenRestored(viewport: AnyViewport): void {
 }
 
 /**
- * Hides the Tab key from the toolkit. It keeps the browser from acting on any key, and so would hold the focus on the
- * image for ever.
+ * Hides these keys from the toolkit. It keeps the browser from acting on any key, and so would hold the focus on the image for ever, and
+ * nobody could leave the full screen by the key that has filled it.
  */
-const keepTabFromToolkit = (event: KeyboardEvent) => event.key === 'Tab' && event.stopPropagation()
+const keepKeysFromToolkit = (event: KeyboardEvent) => ['Tab', 'F11'].includes(event.key) && event.stopPropagation()
 
 /** After a tap the browser also sends a mouse click, and the toolkit would draw everything twice. */
 const endTouch = (event: TouchEvent) => event.cancelable && event.preventDefault()
@@ -57,7 +57,7 @@ function enable(element: HTMLDivElement, viewportId: string, { type, orientation
   dropHalfDrawn(viewportId)
   // An image is opaque, so the browser need not mix it with what lies behind. Only the first call for a context decides this.
   getOrCreateCanvas(element).getContext('2d', { alpha: false })
-  element.addEventListener('keydown', keepTabFromToolkit, true)
+  element.addEventListener('keydown', keepKeysFromToolkit, true)
   element.addEventListener('touchend', endTouch)
   // Otherwise the browser takes two fingers for itself and enlarges the whole page.
   element.style.touchAction = 'none'
