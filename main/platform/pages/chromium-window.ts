@@ -127,10 +127,11 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       // reloads the page by the menu of the title bar, which no application does.
       const accept = type === 'beforeunload' && (leavesOnPurpose || (!isReloading && events.mayClose(window)))
       isReloading = false
-      const answer = () => page.tell('Page.handleJavaScriptDialog', { accept })
+      const answer = () => page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
       // To ask its question the browser brings a minimised window back and darkens it. Answered before, it would stay dark.
-      if (accept) answer()
-      else void bounds.shown().then(answer, answer)
+      if (accept) void answer()
+      // The page now asks the user. The browser has meanwhile put the one of its windows that was in front back there.
+      else void bounds.shown().then(answer, answer).then(window.focus)
     },
     'Fetch.requestPaused'({ requestId, request: { url } }) {
       if (isApplicationPage(url)) return page.tell('Fetch.continueRequest', { requestId })
