@@ -1,5 +1,5 @@
-/** Passes a series from the study list to a cell when the user drags it there. */
-const SERIES_DRAG_MIME = 'application/x-orvelle-series'
+/** Passes a series from the study list to a cell when the user drags it there. Each window has a type of its own, since others do not list the series. */
+const SERIES_DRAG_MIME = `application/x-orvelle-series-${crypto.randomUUID()}`
 
 export function startSeriesDrag(transfer: DataTransfer, seriesUID: string): void {
   for (const type of [SERIES_DRAG_MIME, 'text/plain']) transfer.setData(type, seriesUID)
