@@ -65,10 +65,12 @@ export function createWindowBounds(devTools: DevTools, { targetId }: Target, pag
 
   /** The browser cannot be told a minimum size beforehand. */
   async function keepMinimumSize(): Promise<void> {
-    const { windowId, bounds: { windowState, width = 0, height = 0 } } = await systemWindow()
+    const { windowId, bounds: { windowState, left = 0, width = 0, height = 0 } } = await systemWindow()
     if (windowState !== 'normal') return
-    const larger = sizeToGrowTo({ width, height }, { width: options.minWidth, height: options.minHeight }, await workAreaOf(page))
-    if (larger) await setBounds(windowId, larger)
+    const area = await workAreaOf(page)
+    const larger = sizeToGrowTo({ width, height }, { width: options.minWidth, height: options.minHeight }, area)
+    // In the right half of a small screen the window would grow over the edge, and take its button for closing along.
+    if (larger) await setBounds(windowId, { ...larger, left: Math.min(left, area.x + area.width - larger.width) })
   }
 
   return {
