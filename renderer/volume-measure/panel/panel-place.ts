@@ -72,8 +72,7 @@ export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | 
         const moved = { left: edges.left + dx, right: edges.right + dx, top: edges.top + dy, bottom: edges.bottom + dy }
         setOffset(keptInCell({ x: before.x + dx, y: before.y + dy }, moved, cell.getBoundingClientRect()))
       },
-      onPointerUp: end,
-      onPointerCancel: end,
+      onLostPointerCapture: end,
     },
   }
 }

@@ -56,7 +56,7 @@ export function TurningView<Pose extends object>({ label, first, turnedBy, onCli
   return (
     <div
       tabIndex={0} role="img" data-first-stop aria-label={label} className={styles.view}
-      onPointerDown={press} onPointerMove={move} onPointerUp={release} onPointerCancel={() => (drag.current = undefined)} onKeyDown={turn}
+      onPointerDown={press} onPointerMove={move} onPointerUp={release} onLostPointerCapture={() => (drag.current = undefined)} onKeyDown={turn}
     >
       {children(pose)}
     </div>
