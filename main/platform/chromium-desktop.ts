@@ -11,7 +11,7 @@ import { watchWindows } from './pages/chromium-windows.ts'
 import type { PageOrigin } from './pages/page-origin.ts'
 import { createProcessFinder } from './pages/page-process.ts'
 import { workAreaOf } from './pages/window-bounds.ts'
-import { openExternal } from './system/open-external.ts'
+import { openExternal, passOnToBrowser } from './system/open-external.ts'
 import { watchPower } from './system/power-notices.ts'
 import { readProcessMemory } from './system/process-memory.ts'
 import type { DialogRequest } from './system/system-dialogs.ts'
@@ -54,7 +54,7 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
 
   const readScript = (name: string) => readFile(path.join(programFolder, name), 'utf8')
   const [connectScript, promptScript] = await Promise.all([readScript('page-connect.js'), readScript('page-prompt.js')])
-  const { devTools, ended, kill } = await browser
+  const { program, devTools, ended, kill } = await browser
   const openHost = () =>
     origin.open((secret, socket) => {
       const window = windows.all().find((candidate) => candidate.secret === secret)
@@ -64,7 +64,13 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
   const findProcess = createProcessFinder(devTools)
   const settings = await keepSettings(devTools, userData)
   const tools = { devTools, events, connectScript, promptScript, findProcess, takeSettings: settings.takeFrom }
-  const windows = watchWindows(tools, { prepareFirst: settings.putInto, openHost, lastClosed: tellAllClosed })
+  const openedFromOutside = (address: string) => {
+    // macOS hands links from other programs to this browser, too, and has it open an empty window when the user clicks it in the Dock.
+    if (process.platform !== 'darwin') return
+    if (/^(https?|file):/.test(address)) passOnToBrowser(program, address)
+    else windows.alive()?.focus()
+  }
+  const windows = watchWindows(tools, { prepareFirst: settings.putInto, openHost, lastClosed: tellAllClosed, openedFromOutside })
   await prepareSession(devTools)
 
   let gpuProcess: number | undefined

@@ -8,6 +8,7 @@ import { connectDevTools, type DevTools } from './devtools-pipe.ts'
 import { snapOf, throughPipes } from './snap.ts'
 
 export type BrowserProcess = {
+  readonly program: string
   readonly devTools: DevTools
   /** Settles when the process has ended, for whatever reason, with its exit code if it has one. */
   readonly ended: Promise<number | null>
@@ -59,5 +60,5 @@ export async function spawnBrowser(program: string, profileFolder: string, flags
     return code
   })
   const [, , output, toBrowser, fromBrowser] = child.stdio
-  return { devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, ...hear(output as Readable), kill }
+  return { program, devTools: connectDevTools(toBrowser as Writable, fromBrowser as Readable), ended, ...hear(output as Readable), kill }
 }

@@ -20,6 +20,7 @@ let endLoop: (() => void) | undefined
 let tell: (event: string, params: object, sessionId?: string) => void
 const openHost = vi.fn()
 const lastClosed = vi.fn()
+const openedFromOutside = vi.fn()
 /** What the host has heard of the page, in this order. */
 let heard: string[]
 
@@ -48,7 +49,7 @@ function startWindows() {
     mayClose: () => heard.push('may it close?') < 0,
   } as unknown as WindowEvents
   const tools = { devTools, events, connectScript: '', promptScript: '', findProcess: async () => undefined, takeSettings: () => takeSettings() }
-  return watchWindows(tools, { prepareFirst: () => {}, openHost, lastClosed })
+  return watchWindows(tools, { prepareFirst: () => {}, openHost, lastClosed, openedFromOutside })
 }
 const attach = () => tell('Target.attachedToTarget', { sessionId: 's', targetInfo: { targetId: 't' }, waitingForDebugger: false })
 
@@ -166,4 +167,12 @@ it.each([
   void windows.open(OPTIONS)
   await vi.waitFor(() => expect(lastClosed).toHaveBeenCalled())
   expect(openHost).not.toHaveBeenCalled()
+})
+
+it('tells what another program has opened in this browser, and nothing that a page opens', () => {
+  startWindows()
+  const open = (url: string) => tell('Target.attachedToTarget', { sessionId: 'n', targetInfo: { targetId: 'n', url }, waitingForDebugger: true })
+  tell('Page.windowOpen', { url: 'https://page.example/' }, 's')
+  for (const url of ['https://page.example/', 'https://mail.example/']) open(url)
+  expect(openedFromOutside.mock.calls).toEqual([['https://mail.example/']])
 })

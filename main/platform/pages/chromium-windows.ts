@@ -32,15 +32,17 @@ type WindowSteps = {
   /** Lets the first page load. */
   openHost(): void
   lastClosed(): void
+  /** Hears of a window that the system or another program has opened in this browser. It is closed again. */
+  openedFromOutside(address: string): void
 }
 
-export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastClosed }: WindowSteps): ChromiumWindows {
+export function watchWindows(tools: WindowTools, { prepareFirst, openHost, lastClosed, openedFromOutside }: WindowSteps): ChromiumWindows {
   const { devTools, events } = tools
   const windows = new Map<string, ChromiumWindow>()
   const opener = createWindowOpener(devTools, (sessionId, address) => {
     const window = windows.get(sessionId)
     if (window) events.refusedNavigation(window, address)
-  })
+  }, openedFromOutside)
 
   const adopt = (target: Target, options: WindowOptions) => {
     const window = adoptWindow(tools, target, options)

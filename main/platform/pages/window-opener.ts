@@ -15,7 +15,7 @@ type WindowOpener = {
   open<Window>(address: string, opener: ChromiumWindow, adopt: (target: Target) => Window): Promise<Window>
 }
 
-export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: string, address: string) => void): WindowOpener {
+export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: string, address: string) => void, openedFromOutside: (address: string) => void): WindowOpener {
   let expected: { readonly address: string; adopt(target: Target): void } | undefined
   /** Addresses that pages asked to open; the windows for them follow in the same order. */
   const opening: string[] = []
@@ -24,12 +24,13 @@ export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: st
     opening.push(url)
     if (url !== expected?.address) onRefused(sessionId, url)
   })
-  devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId }, waitingForDebugger }) => {
+  devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url }, waitingForDebugger }) => {
     // The browser's first window does not wait; it is not opened here.
     if (!waitingForDebugger) return
     const address = opening.shift()
     if (expected && address === expected.address) expected.adopt({ sessionId, targetId })
     else {
+      if (address === undefined) openedFromOutside(url)
       void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
       // Both windows share a thread. The page that has opened this one would wait with it, and for ever once it is closed.
       void devTools.send('Runtime.runIfWaitingForDebugger', undefined, sessionId).catch(() => {})

@@ -8,6 +8,12 @@ const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> 
   linux: ['xdg-open'],
 }
 
+/** For macOS: opens an address in the user's own copy of the browser. A new copy is started, which leaves it to the one that he has open. */
+export function passOnToBrowser(program: string, address: string): void {
+  const [bundle] = program.split('/Contents/') as [string]
+  spawn('open', ['-n', '-a', bundle, '--args', address], { stdio: 'ignore', detached: true }).on('error', () => {}).unref()
+}
+
 /** Some openers run as long as the browser that they start, so one that still runs after this time counts as a success. */
 const MOMENT_MS = 2000
 
