@@ -37,9 +37,16 @@ export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: st
     }
   })
 
+  /** On a Mac, a page that fills the screen opens others as tabs, below an address bar. */
+  async function leaveFullScreen(targetId: string): Promise<void> {
+    const { windowId, bounds } = await devTools.send('Browser.getWindowForTarget', { targetId })
+    if (bounds.windowState === 'fullscreen') await devTools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+  }
+
   return {
-    open: (address, opener, adopt) =>
-      new Promise((resolve, reject) => {
+    async open(address, opener, adopt) {
+      if (process.platform === 'darwin') await leaveFullScreen(opener.targetId).catch(() => {})
+      return new Promise((resolve, reject) => {
         expected = {
           address,
           adopt(target) {
@@ -48,7 +55,8 @@ export function createWindowOpener(devTools: DevTools, onRefused: (sessionId: st
           },
         }
         opener.page.evaluate(`void open('${address}', '_blank', 'popup,noopener')`).catch(reject)
-      }),
+      })
+    },
   }
 }
 
