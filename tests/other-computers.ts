@@ -50,7 +50,7 @@ export const OTHER_COMPUTERS: readonly OtherComputer[] = [
     name: 'all of it forbidden, but Orvelle allowed',
     policies: {
       CookiesAllowedForUrls: ['http://orvelle.localhost'], DefaultCookiesSetting: 2,
-      DeveloperToolsAvailability: 2, DeveloperToolsAvailabilityAllowlist: ['orvelle.localhost'],
+      DeveloperToolsAvailability: 2, DeveloperToolsAvailabilityAllowlist: ['orvelle.localhost', 'about:*'],
       DefaultJavaScriptSetting: 2, JavaScriptAllowedForUrls: ['http://orvelle.localhost'],
       URLAllowlist: ['orvelle.localhost'], URLBlocklist: ['*'],
     },

@@ -17,7 +17,7 @@ export const start = {
   cookiesForbidden: '{{browser}}: the policy "DefaultCookiesSetting" lets pages store nothing on this computer, not even your settings. An administrator can allow it for Orvelle alone, with "http://orvelle.localhost" in the policy "CookiesAllowedForUrls".',
   folderPrescribed: '{{browser}}: the policy "UserDataDir" prescribes one folder for everything that this browser stores. Orvelle needs a folder of its own, or its settings would mix with yours.',
   signInForced: '{{browser}}: the policy "BrowserSignin" lets nobody use this browser who has not signed in. Orvelle works without an account, and never signs in.',
-  toolsForbidden: '{{browser}}: the policy "DeveloperToolsAvailability" forbids what Orvelle needs to open its windows. An administrator can allow it for Orvelle alone, with "orvelle.localhost" in the policy "DeveloperToolsAvailabilityAllowlist".',
+  toolsForbidden: '{{browser}}: the policy "DeveloperToolsAvailability" forbids what Orvelle needs to open its windows. An administrator can allow it for Orvelle alone, with "orvelle.localhost" and "about:*" in the policy "DeveloperToolsAvailabilityAllowlist".',
   late: 'The window of Orvelle is not there yet. On a slow or busy computer it may still come.\n\nWhat helps otherwise: end Orvelle and start it again. If the window stays away, a policy of this computer may forbid it. Install another browser (Chrome, Edge or Chromium), or show this message to whoever looks after this computer: the browser must be allowed to run scripts at the address http://orvelle.localhost.',
   end: 'End Orvelle',
   wait: 'Keep waiting',

@@ -17,7 +17,7 @@ export const start = {
   cookiesForbidden: '{{browser}}: "DefaultCookiesSetting" ilkesi, sayfaların bu bilgisayarda ayarlarınız dahil hiçbir şey saklamasına izin vermiyor. Bir yönetici, "CookiesAllowedForUrls" ilkesine "http://orvelle.localhost" ekleyerek yalnızca Orvelle için izin verebilir.',
   folderPrescribed: '{{browser}}: "UserDataDir" ilkesi, bu tarayıcının sakladığı her şey için tek bir klasör zorunlu kılıyor. Orvelle için ayrı bir klasör gerekir, yoksa ayarları sizinkilerle karışır.',
   signInForced: '{{browser}}: "BrowserSignin" ilkesi, oturum açmamış hiç kimsenin bu tarayıcıyı kullanmasına izin vermiyor. Orvelle hesap gerektirmez ve hiçbir zaman oturum açmaz.',
-  toolsForbidden: '{{browser}}: "DeveloperToolsAvailability" ilkesi, Orvelle\'in pencerelerini açması için gerekeni yasaklıyor. Bir yönetici, "DeveloperToolsAvailabilityAllowlist" ilkesine "orvelle.localhost" ekleyerek yalnızca Orvelle için izin verebilir.',
+  toolsForbidden: '{{browser}}: "DeveloperToolsAvailability" ilkesi, Orvelle\'in pencerelerini açması için gerekeni yasaklıyor. Bir yönetici, "DeveloperToolsAvailabilityAllowlist" ilkesine "orvelle.localhost" ve "about:*" ekleyerek yalnızca Orvelle için izin verebilir.',
   late: 'Orvelle penceresi henüz açılmadı. Yavaş veya meşgul bir bilgisayarda biraz sonra açılabilir.\n\nAçılmazsa: Orvelle\'i kapatıp yeniden başlatın. Pencere yine gelmezse bu bilgisayardaki bir ilke buna izin vermiyor olabilir. Başka bir tarayıcı (Chrome, Edge veya Chromium) kurun ya da bu iletiyi bilgisayarınızdan sorumlu kişiye gösterin: Tarayıcının http://orvelle.localhost adresinde betik çalıştırmasına izin verilmelidir.',
   end: 'Orvelle\'i kapat',
   wait: 'Beklemeye devam et',
