@@ -61,7 +61,11 @@ export function isDropGrantAllowed(candidate: string, policy: DropPolicy): boole
   if (candidate.includes('\0') || DEVICE_PATH.test(candidate) || ADMINISTRATIVE_SHARE.test(candidate)) return false
   if (candidate.split(/[\\/]/).includes('..') || !rules.isAbsolute(candidate)) return false
   const isSame = (other: string) => pathKey(candidate, platform) === pathKey(other, platform)
-  if (DRIVE_OR_FILE_SYSTEM_ROOT.test(rules.resolve(candidate))) return policy.opticalMounts.some(isSame)
+  if (DRIVE_OR_FILE_SYSTEM_ROOT.test(rules.resolve(candidate))) {
+    if (policy.opticalMounts.some(isSame)) return true
+    // On Windows each stick and share has a root of its own, and may be dropped as on other systems.
+    if (platform !== 'win32' || policy.deniedTrees.some((tree) => isUnderRoot(tree, candidate, platform))) return false
+  }
   return (
     !policy.systemRoots.some(isSame) &&
     !policy.deniedTrees.some((tree) => isUnderRoot(candidate, tree, platform)) &&

@@ -96,6 +96,7 @@ it.each([
   ['C:\\Users\\Ann\\AppData', false],
   ['C:\\', false],
   ['d:\\', true],
+  ['E:\\', true],
   ['D:\\DICOM', true],
   ['\\\\pacs\\ct', true],
   ['\\\\pacs\\users$\\ann\\Desktop\\ct', true],
