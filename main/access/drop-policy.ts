@@ -1,5 +1,5 @@
 /** Which dropped paths may be granted: the user's own files, never the system's or this program's. */
-import { homedir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { isUnderRoot, pathKey, realPathOf } from './path-key.ts'
@@ -28,7 +28,8 @@ export function dropGrantPolicyContext(opticalMounts: readonly string[]): DropPo
       : ['/etc', '/System', '/Library', '/usr', '/bin', '/sbin']
   return {
     platform,
-    systemRoots: [homedir()],
+    // Browsers put what is dropped from inside an archive or a mail into the folder of temporary files.
+    systemRoots: [homedir(), tmpdir()],
     deniedTrees: systemTrees,
     protectedTrees: [userDataFolder(), path.dirname(process.argv[1] ?? process.execPath), path.dirname(process.execPath)],
     opticalMounts,
