@@ -70,6 +70,7 @@ export function installHost({ library, ...replies }: HostReplies = {}): void {
     closeAdvancedWindow: async () => ({ ok: true }),
     pinSeriesPaths: async () => ({ ok: true }),
     prepareDroppedCdMount: async () => ({ ok: false, code: 'NO_DISC' }),
+    resolveDropPath: async (path) => ({ ok: true, path, kind: 'directory' }),
     scanFolder: scan,
     scanFolders: scan,
     scanFile: scan,

@@ -25,6 +25,7 @@ it.each<[string, readonly DropGrant[], readonly string[]]>([
   ['an archive in capitals', [file('/a/EXAM.ZIP')], ['zip /a/EXAM.ZIP']],
   ['a folder named like an archive', [folder('/a/b.zip')], ['folder /a/b.zip']],
   ['files of one folder, which is opened as a whole', [file('/a/1'), file('/a/2'), file('/a/3')], ['folder /a']],
+  ['files that lie on a stick in no folder', [file('E:\\1'), file('E:\\2')], ['folder E:\\']],
   ['files of two folders', [file('/a/1'), file('/a/2'), file('/b/2')], ['file /a/1', 'file /a/2', 'file /b/2']],
   ['a folder and an archive beside a plain file', [file('/a/1'), folder('/a/b'), file('/a/c.zip')], ['file /a/1', 'folder /a/b', 'zip /a/c.zip']],
   ['one folder written in two ways', [folder('C:\\Exam'), folder('c:/exam')], ['folder C:\\Exam']],
@@ -70,6 +71,14 @@ it('says when the host lets nothing of a drop through', async () => {
   vexa.grantDroppedFiles = async () => []
   await openDroppedFiles([new File([], 'passwd')])
   expect([scans.length, notice()]).toEqual([0, i18n.t('scan.dropDenied')])
+})
+
+it.each([['that the host refuses', '/home/'], ['that is a whole drive', 'E:\\']])('opens two files of a folder %s by themselves', async (_, parent) => {
+  vexa.grantDroppedFiles = async () => [file(`${parent}1`), file(`${parent}2`)]
+  vexa.resolveDropPath = async (path) => (path === '/home' ? { ok: false } : { ok: true, path, kind: 'directory' })
+  void openDroppedFiles([new File([], '1'), new File([], '2')])
+  await settle()
+  expect(scans.map(({ path }) => path)).toEqual([`${parent}1,${parent}2`])
 })
 
 it.each([

@@ -10,10 +10,10 @@ import { scanSession } from '../source/scan-session.ts'
 import { isBusy } from '../source/scan-state.ts'
 import { showNotice } from '../source/window-messages.ts'
 
-/** The folder of the path. Answers the path itself if it has none. */
+/** The folder of the path. That of a file which lies directly on a drive keeps its separator: without it, `E:` names any folder of the drive. */
 function parentDirPath(path: string): string {
   const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
-  return end > 0 ? path.slice(0, end) : path
+  return end > 0 ? path.slice(0, path[end - 1] === ':' ? end + 1 : end) : path
 }
 
 function sourceOf({ path, kind }: DropGrant): DroppedSource {
@@ -34,7 +34,16 @@ export function sourcesOfDrop(drops: readonly DropGrant[]): readonly DroppedSour
   return areSiblings ? [{ kind: 'folder', path: folder }] : items
 }
 
-export const openDropped = (drops: readonly DropGrant[]): Promise<void> => openSources(sourcesOfDrop(drops))
+export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
+  const sources = sourcesOfDrop(drops)
+  const [folder] = sources
+  const isCommon = folder !== undefined && sources.length < drops.length
+  // A whole drive holds much else. It is opened only for more files than can be opened by themselves.
+  const isTooMuch = isCommon && folder.path.endsWith('\\') && drops.length < MAX_MULTI_SCAN_FOLDERS
+  // The host refuses some folders, such as the user's own, or that of downloads when it also holds this program.
+  const isRefused = isCommon && !isTooMuch && !(await vexa.resolveDropPath(folder.path)).ok
+  await openSources(isTooMuch || isRefused ? drops.map(sourceOf) : sources)
+}
 
 /** Opens what was dropped on the window. The host finds out what each file is and whether it may be read. */
 export async function openDroppedFiles(files: readonly File[]): Promise<void> {
