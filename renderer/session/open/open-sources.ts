@@ -102,6 +102,8 @@ export async function openZipPath(zipPath: string): Promise<void> {
   if (scan) await recordOpened('zip', zipPath)
 }
 
+const MOST_FILES_IN_HISTORY = 5
+
 /** Opens several folders, archives and files in one study list. If a disc is among them, only the disc is opened. */
 export async function openMultipleSources(items: readonly DroppedSource[]): Promise<void> {
   const isOvertaken = noteWish()
@@ -126,9 +128,11 @@ export async function openMultipleSources(items: readonly DroppedSource[]): Prom
     return vexa.scanFolders(sources.map(({ scanRoot }) => scanRoot))
   }, others)
   if (!scan) return
-  // Whoever drops all that a folder holds also drops files that are no images. They do not belong in the history.
+  // Whoever drops all that a folder holds also drops files that are no images. They do not belong in the history, nor does each of
+  // many images, which would open alone and push all else out.
   const listed = new Set(Array.from(scanSessionApi.instances(), ({ filePath }) => filePath))
-  const opened = items.filter(({ kind, path }) => kind !== 'file' || listed.has(path)).slice(-LIBRARY_RECENT_MAX)
+  const areFew = items.filter(({ kind }) => kind === 'file').length <= MOST_FILES_IN_HISTORY
+  const opened = items.filter(({ kind, path }) => kind !== 'file' || (areFew && listed.has(path))).slice(-LIBRARY_RECENT_MAX)
   // Not awaited, because so many sources take the history a while, and they are open already.
   void updateHistory(async () => {
     for (const { kind, path } of opened) await vexa.library.record({ sourceType: kind, sourcePath: path })
