@@ -1,10 +1,11 @@
 /** The optical drives of this computer. All files of open discs are read through here, one at a time. */
 import { execFile } from 'node:child_process'
-import { readdir } from 'node:fs/promises'
+import { readdir, statfs } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { parseFileHeader, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
 import { tMain } from '../core/host-texts.ts'
+import { withinTime } from '../core/time-limit.ts'
 import { powerShell } from '../core/windows-tools.ts'
 import { createWorkQueue } from '../core/work-queue.ts'
 import { readFileBytes } from '../files/file-bytes.ts'
@@ -49,6 +50,23 @@ export function parseWindowsOpticalList(output: string): OpticalMount[] {
   })
 }
 
+const DISC_BLOCK_BYTES = 2048
+
+async function listWindowsDrives(): Promise<OpticalMount[]> {
+  try {
+    return parseWindowsOpticalList(await askPowerShell(WINDOWS_QUERY, LIST_LIMIT_MS))
+  } catch {
+    // Many hospitals forbid PowerShell. A disc has no room for more files; a full stick has none either, but its blocks are larger.
+    const letters = [...'DEFGHIJKLMNOPQRSTUVWXYZ']
+    const isDisc = async (letter: string) => {
+      const { bfree, bsize } = await statfs(`${letter}:\\`)
+      return bfree === 0 && bsize === DISC_BLOCK_BYTES
+    }
+    const areDiscs = await Promise.all(letters.map((letter) => withinTime(LIST_LIMIT_MS, isDisc(letter).catch(() => false), false)))
+    return letters.filter((_, index) => areDiscs[index]).map((letter) => mountOf(`${letter}:\\`, `${letter}:`, true))
+  }
+}
+
 async function listMacVolumes(): Promise<OpticalMount[]> {
   const volumes = (await readdir('/Volumes')).map((name) => path.posix.join('/Volumes', name))
   const isOptical = async (volume: string) => {
@@ -62,7 +80,7 @@ async function listMacVolumes(): Promise<OpticalMount[]> {
 
 const systemDrives: DiscDrives = {
   async list() {
-    if (process.platform === 'win32') return parseWindowsOpticalList(await askPowerShell(WINDOWS_QUERY, LIST_LIMIT_MS))
+    if (process.platform === 'win32') return listWindowsDrives()
     return process.platform === 'darwin' ? listMacVolumes() : []
   },
   readFile: readFileBytes,

@@ -5,6 +5,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import type { PagePrompt, PagePromptAnswer } from '#bridge/wire.ts'
 import type { FileDialog } from '../../core/desktop.ts'
+import { isFolderThere } from '../../core/folder-there.ts'
 import { tMain } from '../../core/host-texts.ts'
 import type { DialogAnswer, DialogRequest } from '../system/system-dialogs.ts'
 
@@ -33,6 +34,13 @@ async function foldersIn(folder: string): Promise<string[]> {
   return folders.toSorted(naturalOrder.compare).slice(0, MAX_LISTED_FOLDERS)
 }
 
+/** On Windows no folder lies above the drives, so the top folder of each shows the others, too. */
+async function otherDrives(top: string): Promise<string[]> {
+  const drives = process.platform === 'win32' ? [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`) : []
+  const areThere = await Promise.all(drives.map(isFolderThere))
+  return drives.filter((drive, index) => areThere[index] && drive !== top)
+}
+
 /** No folder is chosen at first, so that a page cannot trick the user into opening one with a single click. */
 async function pickFolderInPage(page: PromptingPage, { title, message = '', defaultPath }: FileDialog): Promise<string | undefined> {
   const buttons = [tMain('dialog.selectFolder'), tMain('dialog.cancel')]
@@ -42,11 +50,12 @@ async function pickFolderInPage(page: PromptingPage, { title, message = '', defa
   for (;;) {
     const parent = path.dirname(shown)
     const above = parent === shown ? null : parent
-    const folder = { path: chosen, hint: tMain('dialog.folderPath'), problem, above, names: await foldersIn(shown) }
+    const names = [...(above === null ? await otherDrives(shown) : []), ...(await foldersIn(shown))]
+    const folder = { path: chosen, hint: tMain('dialog.folderPath'), problem, above, names }
     const answer = await ask(page, { title, message, buttons, folder })
     problem = ''
     const written = path.normalize(answer.path)
-    if (answer.button === null) shown = chosen = typeof answer.name === 'string' ? path.join(shown, answer.name) : parent
+    if (answer.button === null) shown = chosen = typeof answer.name === 'string' ? path.resolve(shown, answer.name) : parent
     else if (answer.button !== 0) return undefined
     else if (await isFolder(written)) return written
     else [chosen, problem] = [answer.path, tMain('dialog.folderMissing')]

@@ -47,6 +47,11 @@ describe.runIf(process.platform === 'linux')('with a zenity of our own', () => {
     expect(await showSystemDialog({ ask: 'folder', title: 'Klasör aç' })).toBe('/chosen')
   })
 
+  test('where no tool can be started, the page shows the dialog', async () => {
+    // With such a text Node throws at once, as it does on Windows where a policy forbids the tool.
+    await expect(showSystemDialog({ ask: 'folder', title: '\0' })).rejects.toThrow(NoDialogTool)
+  })
+
   test('a dialog that the program closes is cancelled, and no other tool shows it again', async () => {
     const shown = path.join(folder, 'shown')
     await install('zenity', `echo > '${shown}'\nexec sleep 60`)

@@ -219,7 +219,8 @@ export async function showSystemDialog(request: DialogRequest, signal?: AbortSig
   const owner = await activeXWindow()
   for (const commandFor of TOOLS[process.platform] ?? []) {
     const { program, args, env, read } = commandFor(request, owner)
-    const outcome = await run(program, args, { env, signal, owner })
+    // Where a policy forbids the program, Windows says so at once, and Node throws.
+    const outcome = await run(program, args, { env, signal, owner }).catch(() => undefined)
     if (signal?.aborted) return cancelled(request)
     if (outcome) return read(outcome)
   }
