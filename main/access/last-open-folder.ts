@@ -1,16 +1,13 @@
 /** The folder in which the next open dialog starts, kept over restarts. */
-import { readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { isFolderThere } from '../core/folder-there.ts'
 import { OWN_FILE, userDataFolder } from '../core/user-data-folder.ts'
 
 /** The folder that was opened last. It is undefined until the stored one has been read, and null if there is none. */
 let lastFolder: string | null | undefined
 
 const storeFile = () => path.join(userDataFolder(), 'last-open-dialog.json')
-
-async function isFolder(folder: string): Promise<boolean> {
-  return stat(folder).then((status) => status.isDirectory(), () => false)
-}
 
 async function readStored(): Promise<string | null> {
   try {
@@ -24,7 +21,7 @@ async function readStored(): Promise<string | null> {
 
 export async function getOpenDialogDefaultPath(): Promise<string | undefined> {
   lastFolder ??= await readStored()
-  return lastFolder && (await isFolder(lastFolder)) ? lastFolder : undefined
+  return lastFolder && (await isFolderThere(lastFolder)) ? lastFolder : undefined
 }
 
 export async function storeOpenDialogFolder(folder: string): Promise<void> {

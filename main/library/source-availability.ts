@@ -47,11 +47,15 @@ function driveOf(sourcePath: string): string {
 
 const firstChecks = new Map<string, Promise<unknown>>()
 
+/** Windows gives Node four threads for all files. Shares, of which many may be lost at once, leave one to the drives and to what the user opens. */
+const mayCheck = (drive: string) => process.platform !== 'win32' || !drive.startsWith('\\\\') || firstChecks.size < 3 || firstChecks.has(drive)
+
 /**
  * Checks one source on each drive first, and the others together once it has answered. A lost network share takes minutes to answer,
  * and Node makes only four file calls at a time, so a few checks of lost sources would stop all other reading.
  */
 export async function afterFirstOn<T>(drive: string, check: () => Promise<T>): Promise<T> {
+  while (!mayCheck(drive)) await Promise.race(firstChecks.values())
   const first = firstChecks.get(drive)
   if (first) return first.then(check)
   const checked = check()
