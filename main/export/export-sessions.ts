@@ -7,6 +7,7 @@ import { rmSync } from 'node:fs'
 import { mkdir, open, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { retryWhileBusy } from '../core/retry-while-busy.ts'
 import { currentWindowId, isWindowClosed, onWindowClosed } from '../core/window-scope.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
 import { noteUnfinished } from './left-exports.ts'
@@ -105,7 +106,7 @@ export function writeVideoChunk(id: string, position: number, data: Uint8Array):
     if (session.bytes + data.length > sessionLimits.bytes) throw new Error(refusal)
     session.bytes += data.length
     const isFirst = session.files++ === 0
-    const file = await open(videoFile(session), isFirst ? 'wx+' : 'r+')
+    const file = await retryWhileBusy(() => open(videoFile(session), isFirst ? 'wx+' : 'r+'))
     try {
       for (let done = 0; done < data.length; ) {
         const { bytesWritten } = await file.write(data, done, data.length - done, position + done)

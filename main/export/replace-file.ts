@@ -28,7 +28,7 @@ async function writeAndRename(file: string, temporary: string, write: Write, sig
   try {
     await write(temporary)
     // Some drives report only now that they are full.
-    const handle = await open(temporary, 'r+')
+    const handle = await retryWhileBusy(() => open(temporary, 'r+'))
     await handle.sync().finally(() => handle.close())
     // On a slow drive the writing takes minutes, in which the user may have cancelled.
     signal?.throwIfAborted()

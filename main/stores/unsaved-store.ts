@@ -31,7 +31,7 @@ async function readCopies(owner: LesionOwner): Promise<readonly VolumeResultReco
 async function changeCopies(owner: LesionOwner, { kept, ended }: UnsavedChange): Promise<void> {
   const gone = new Set([...ended, ...kept.map(({ id }) => id)])
   const results = [...(await readCopies(owner)).filter(({ id }) => !gone.has(id)), ...kept.map((copy) => withOwner(owner, copy))]
-  if (results.length === 0) await rm(studyFile(owner), { force: true })
+  if (results.length === 0) await rm(studyFile(owner), { force: true, maxRetries: 5 })
   else await writeStoreFile(studyFile(owner), JSON.stringify({ schemaVersion: SCHEMA_VERSION, results }))
 }
 
@@ -56,4 +56,4 @@ export function registerUnsavedRequests() {
 /** Call at start-up and at the end of the program. It also waits until everything asked for before has been written. */
 export const tidyUnsavedStore = () => inLine(() => removeUnfinishedSaves(storeFolder()))
 
-export const clearUnsavedStore = () => inLine(() => rm(storeFolder(), { recursive: true, force: true }))
+export const clearUnsavedStore = () => inLine(() => rm(storeFolder(), { recursive: true, force: true, maxRetries: 5 }))

@@ -115,5 +115,5 @@ export async function applyVolumeMeasurementsOp(owner: LesionOwner, given: Volum
 export const tidyVolumeMeasurementsStore = () => inLine(() => removeUnfinishedSaves(storeFolder()))
 
 export function clearVolumeMeasurementsStore(): Promise<void> {
-  return inLine(() => rm(storeFolder(), { recursive: true, force: true }))
+  return inLine(() => rm(storeFolder(), { recursive: true, force: true, maxRetries: 5 }))
 }

@@ -237,7 +237,7 @@ export async function removeForgottenExtractions(known: readonly string[], now =
 
 export function clearZipCache(): Promise<void> {
   return inLine(async () => {
-    await rm(cacheRoot(), { recursive: true, force: true })
+    await rm(cacheRoot(), { recursive: true, force: true, maxRetries: 5 })
     sizes.clear()
     extracted.clear()
   })
