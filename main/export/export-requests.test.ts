@@ -11,6 +11,7 @@ import { setUserDataFolder } from '../core/user-data-folder.ts'
 import { dropWindowState } from '../core/window-scope.ts'
 import { removeSessionFoldersNow, sessionLimits } from './export-sessions.ts'
 import { registerExportRequests } from './export-requests.ts'
+import { failureText } from './failure-text.ts'
 import { replaceFile } from './replace-file.ts'
 import { sweepExportFolders } from './sweep-sessions.ts'
 
@@ -151,6 +152,11 @@ it.each([
     return path.join(target, 'a.png')
   }
   expect(await savePng()).toEqual({ ok: false, error: expect.stringMatching(words) })
+})
+
+it('calls no folder gone that the system protects', async () => {
+  const error = Object.assign(new Error('no such file'), { code: 'ENOENT', path: path.join(target, 'a.part') })
+  expect(await failureText(error)).toMatch(/could not be saved there/)
 })
 
 it('packs the pictures in their order and leaves nothing behind', async () => {

@@ -36,7 +36,7 @@ type Saving = {
 const CANCELED = { ok: false, canceled: true } as const
 
 /** Counts the failure, and answers what the page tells the user. */
-function notSaved(error: unknown, text = failureText(error)): SaveExportReply {
+function notSaved(error: unknown, text: string): SaveExportReply {
   console.error('[export] not saved:', (error as NodeJS.ErrnoException).code ?? redactLogText(inspect(error)))
   reportMainIssue('export_frame_failed')
   return { ok: false, error: text }
@@ -51,7 +51,7 @@ async function save(desktop: Desktop, { write, ...question }: Saving): Promise<S
     return { ok: true, filePath }
   } catch (error) {
     if (signal.aborted) return CANCELED
-    return notSaved(error)
+    return notSaved(error, await failureText(error))
   }
 }
 

@@ -1,3 +1,5 @@
+import { access } from 'node:fs/promises'
+import path from 'node:path'
 import { tMain } from '../core/host-texts.ts'
 
 const TEXTS = {
@@ -16,7 +18,9 @@ const TEXTS = {
 } as const
 
 /** A text for the user. The system's own message consists of codes and paths. */
-export function failureText(error: unknown): string {
-  const { code = '' } = error as NodeJS.ErrnoException
+export async function failureText(error: unknown): Promise<string> {
+  const { code = '', path: file, dest = file } = error as NodeJS.ErrnoException & { readonly dest?: string }
+  // Windows also says that a file is not there where it protects the folder from programs that it does not know.
+  if (code === 'ENOENT' && dest && (await access(path.dirname(dest)).then(() => true, () => false))) return tMain(TEXTS.EPERM)
   return tMain(code in TEXTS ? TEXTS[code as keyof typeof TEXTS] : 'exportErrors.saveFailed')
 }

@@ -58,6 +58,8 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
     const reply = await table.then((bytes) => vexa.saveExportFile(bytes, csvFileName(records), [{ name: 'CSV', extensions: ['csv'] }])).catch(() => ({ ok: false }))
     if ('canceled' in reply) return setMessage(undefined)
     report('csv', reply.ok)
+    // Mostly the file is still open in Excel.
+    setRemark('error' in reply ? reply.error : undefined)
     setMessage(reply.ok ? 'csvSaved' : 'csvFailed')
   }
   const copyPng = async () => {
@@ -82,7 +84,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
         </Button>
         <Button icon={<Image />} onClick={() => void copyPng()} {...tooltip(t('copyPng'))}>{t('copyPngShort')}</Button>
       </div>
-      {message && <p role="status" className={styles.quiet}>{t(message)}{message === 'pngCopied' && remark && `. ${remark}`}</p>}
+      {message && <p role="status" className={styles.quiet}>{t(message)}{(message === 'pngCopied' || message === 'csvFailed') && remark && `. ${remark}`}</p>}
     </section>
   )
 }
