@@ -161,6 +161,13 @@ it('opens only the disc when one is among several sources, and says so once the 
   expect(shownMessages()).toEqual(said({ notice: i18n.t('scan.dropDiscOnly') }))
 })
 
+it('opens the whole disc whose directory file the user has chosen', async () => {
+  installHost({ prepareDroppedCdMount: async () => ({ ok: true, mountPath: 'D:\\' }), scanCdMount: () => new Promise(() => {}) })
+  void openDicomFilePath('D:\\DICOMDIR')
+  await settle()
+  expect(scanSession.getState()).toMatchObject({ scanSource: 'cd', openedPath: 'D:\\' })
+})
+
 it.each([['a folder', openFolderPath], ['an archive', openZipPath], ['a file', openDicomFilePath]])('records %s in which there was nothing to see', async (_, open) => {
   const record = vi.fn(async () => ({}) as LibraryEntry)
   installHost({ library: { record, extractZipForOpen: async (path) => ({ ok: true, scanRoot: path, entry: {} as LibraryEntry }) } })

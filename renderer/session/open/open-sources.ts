@@ -70,7 +70,14 @@ export async function openCdMount(mountPath: string, isOneOfSeveral = false): Pr
 }
 
 export async function openDicomFilePath(filePath: string): Promise<void> {
-  const scan = await openSource('file', filePath, () => vexa.scanFile(filePath))
+  const scan = await openSource('file', filePath, async (isOver) => {
+    // Many open a disc by the file that lists it. Read as a folder, several files at a time, it would take far longer.
+    const disc = /[\\/]dicomdir$/i.test(filePath) ? await probeDisc(filePath) : undefined
+    if (isOver()) return undefined
+    if (!disc?.ok) return vexa.scanFile(filePath)
+    await openCdMount(disc.mountPath ?? filePath)
+    return undefined
+  })
   if (!scan) return
   explainFile(filePath, scan)
   await recordOpened('file', filePath)
