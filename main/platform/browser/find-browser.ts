@@ -35,7 +35,8 @@ function isProgram(file: string): boolean {
 }
 
 export function findBrowsers(): InstalledBrowser[] {
-  const named = process.env.ORVELLE_BROWSER
+  // The command line of Windows takes quotation marks around a path for a part of the setting.
+  const named = process.env.ORVELLE_BROWSER?.replaceAll('"', '')
   if (named) return [{ name: path.parse(named).name, program: named }]
   return BROWSERS.flatMap((browser) => {
     const program = programsOf(browser).find(isProgram)
