@@ -1,5 +1,7 @@
 /** What the executable of a packaged program does: it runs the host of its own version. */
 const { spawn } = require('node:child_process')
+const { existsSync, mkdtempSync, writeFileSync } = require('node:fs')
+const { tmpdir } = require('node:os')
 const path = require('node:path')
 const { pathToFileURL } = require('node:url')
 
@@ -19,6 +21,16 @@ if (process.env.ORVELLE_FROM_FINDER) {
   // a process that Finder does not know.
   const { ORVELLE_FROM_FINDER: _, ...env } = process.env
   spawn(process.execPath, process.argv.slice(2), { env, detached: true, stdio: 'ignore' }).unref()
+} else if (process.platform === 'win32' && !existsSync(script)) {
+  // Somebody has put this file alone on the desktop, or opened it inside the archive. After a double click only another program can tell him.
+  const message = path.join(mkdtempSync(path.join(tmpdir(), 'orvelle-message-')), 'Orvelle.html')
+  const texts = [
+    'Orvelle cannot start without the folder “versions” beside it. Unpack the whole archive and start “orvelle.exe” there. On the desktop, put a shortcut to it.',
+    'Orvelle, yanındaki “versions” klasörü olmadan başlayamaz. Arşivin tamamını çıkarın ve “orvelle.exe” dosyasını orada başlatın. Masaüstüne bir kısayol koyun.',
+  ]
+  writeFileSync(message, `<!doctype html><meta charset="utf-8"><title>Orvelle</title><body style="max-width: 40em; margin: 3em auto; font: 18px/1.5 sans-serif"><p>${texts.join('<p>')}`)
+  // By its address, Windows finds no file below a folder such as "Müller".
+  spawn(path.join(process.env.SystemRoot, 'explorer.exe'), [message], { detached: true, stdio: 'ignore' }).unref()
 } else {
   // The system puts here what the user typed to start the program.
   process.argv[1] = process.execPath

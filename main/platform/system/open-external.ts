@@ -1,5 +1,6 @@
 /** Opens an address in the user's own browser or mail program. Which addresses may be opened is decided before. */
 import { spawn } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
 import { windowsTool } from '../../core/windows-tools.ts'
 
 const OPENERS: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
@@ -14,13 +15,19 @@ export function passOnToBrowser(program: string, address: string): void {
   spawn('open', ['-n', '-a', bundle, '--args', address], { stdio: 'ignore', detached: true }).on('error', () => {}).unref()
 }
 
+/** By the address of a file, Windows finds none below a folder such as "Müller". */
+function openerOf(address: string): readonly [string, ...string[]] {
+  if (process.platform === 'win32' && address.startsWith('file:')) return [windowsTool('../explorer.exe'), fileURLToPath(address)]
+  return [...(OPENERS[process.platform] ?? ['xdg-open']), new URL(address).href]
+}
+
 /** Some openers run as long as the browser that they start, so one that still runs after this time counts as a success. */
 const MOMENT_MS = 2000
 
 export function openExternal(address: string): Promise<boolean> {
-  const [program, ...args] = OPENERS[process.platform] ?? ['xdg-open']
+  const [program, ...args] = openerOf(address)
   return new Promise((resolve) => {
-    const child = spawn(program, [...args, new URL(address).href], { stdio: 'ignore', detached: true })
+    const child = spawn(program, args, { stdio: 'ignore', detached: true })
     const timer = setTimeout(resolve, MOMENT_MS, true)
     const settle = (opened: boolean) => {
       clearTimeout(timer)
