@@ -93,8 +93,8 @@ $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskb
 # A program whose console stays hidden has its first window hidden, too. That is this one, so that the dialog is seen.
 $owner.Show(); $owner.Hide()
 if ($r.ask -eq 'message') {
-  $form = New-Object Windows.Forms.Form -Property @{ Text = $r.title; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'; MaximizeBox = $false; MinimizeBox = $false; AutoSize = $true; AutoSizeMode = 'GrowAndShrink'; Padding = 16 }
-  $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{ FlowDirection = 'TopDown'; AutoSize = $true }
+  $form = New-Object Windows.Forms.Form -Property @{ Text = $r.title; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'; MaximizeBox = $false; MinimizeBox = $false; AutoSize = $true; AutoSizeMode = 'GrowAndShrink' }
+  $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{ FlowDirection = 'TopDown'; WrapContents = $false; AutoSize = $true; Padding = 16 }
   $rows.Controls.Add((New-Object Windows.Forms.Label -Property @{ Text = $r.message; AutoSize = $true; MaximumSize = (New-Object Drawing.Size 420, 0) }))
   $row = New-Object Windows.Forms.FlowLayoutPanel -Property @{ AutoSize = $true }
   $script:answer = $r.buttons.Count - 1
