@@ -3,6 +3,7 @@
  * vanish behind the window as soon as the user clicks it.
  */
 import type { ChildProcess } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import { withinTime } from '../../core/time-limit.ts'
 import { connectToX, type XServer } from './x-server.ts'
@@ -16,10 +17,23 @@ async function withX<T>(work: (x: XServer) => Promise<T>): Promise<T> {
   return work(x).finally(() => x.close())
 }
 
-/** The window in which the user works, which is the one whose page has asked for the dialog. Undefined where there is no X server. */
-export async function activeXWindow(): Promise<number | undefined> {
+/** Whether the host has started the process, which is then the browser. */
+const isOwn = async (processId: number | undefined) =>
+  processId !== undefined && (await readFile(`/proc/${processId}/status`, 'utf8')).includes(`\nPPid:\t${process.pid}\n`)
+
+/**
+ * The window in which the user works, or else the program's own one on top: a film asks for its place once it is ready, and the user may
+ * be in another program by then. Undefined where there is no X server.
+ */
+export async function ownXWindow(): Promise<number | undefined> {
   if (process.platform !== 'linux') return undefined
-  const asked = withX(async (x) => (await x.read('_NET_ACTIVE_WINDOW'))[0] || undefined)
+  const asked = withX(async (x) => {
+    const [active] = await x.read('_NET_ACTIVE_WINDOW')
+    for (const window of [active, ...(await x.read('_NET_CLIENT_LIST_STACKING')).toReversed()]) {
+      if (window && (await isOwn((await x.read('_NET_WM_PID', window))[0]).catch(() => false))) return window
+    }
+    return active || undefined
+  })
   return withinTime(ANSWER_LIMIT_MS, asked.catch(() => undefined), undefined)
 }
 
