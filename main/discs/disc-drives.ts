@@ -1,6 +1,6 @@
 /** The optical drives of this computer. All files of open discs are read through here, one at a time. */
 import { execFile } from 'node:child_process'
-import { readdir, statfs } from 'node:fs/promises'
+import { statfs } from 'node:fs/promises'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { parseFileHeader, type HeaderParseResult } from '../../workers/header-parse/parse-file.ts'
@@ -68,7 +68,9 @@ async function listWindowsDrives(): Promise<OpticalMount[]> {
 }
 
 async function listMacVolumes(): Promise<OpticalMount[]> {
-  const volumes = (await readdir('/Volumes')).map((name) => path.posix.join('/Volumes', name))
+  // A volume that can be written to holds no disc, and the question below would first wake its disk, with each folder that is opened.
+  const { stdout: mounted } = await run('/sbin/mount')
+  const volumes = Array.from(mounted.matchAll(/ on (\/Volumes\/.+) \(.*\bread-only\b/g), ([, volume = '']) => volume)
   const isOptical = async (volume: string) => {
     const { stdout } = await run('/usr/sbin/diskutil', ['info', volume], { timeout: LIST_LIMIT_MS }).catch(() => ({ stdout: '' }))
     return /Kind:\s*CD-ROM|^\s*Optical/m.test(stdout)
