@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { FileFilter } from '#bridge/channels.ts'
 import type { Desktop } from '../core/desktop.ts'
+import { isFolderThere } from '../core/folder-there.ts'
 import { askingPage } from '../core/requests.ts'
 import { getWindowOfPage } from '../core/window-registry.ts'
 
@@ -36,7 +37,8 @@ export function endingWith(signal: AbortSignal): AbortController {
 export async function askDestination(desktop: Desktop, { title, defaultName, filters, signal }: Question): Promise<string | undefined> {
   const owner = getWindowOfPage(askingPage().id)
   const name = path.basename(defaultName)
-  let defaultPath = lastFolder ? path.join(lastFolder, name) : name
+  // A stick may be out again, and macOS shows no dialog that begins in a folder that is missing.
+  let defaultPath = lastFolder && (await isFolderThere(lastFolder)) ? path.join(lastFolder, name) : name
   for (;;) {
     const chosen = signal.aborted ? undefined : await desktop.pickSaveFile(owner, { title, defaultPath, filters }, endingWith(signal))
     if (!chosen || signal.aborted) return undefined
