@@ -8,7 +8,7 @@ it('wakes a page that only sleeps, and reports one that hangs', async () => {
   let onlySleeps = true
   const page = {
     send: () => new Promise<void>((resolve) => (answer = resolve)),
-    tell: (command: string) => void (command === 'Page.captureScreenshot' && onlySleeps && answer()),
+    wake: () => void (onlySleeps && answer()),
   } as unknown as PageSession
   const check = createHangWatch(page, () => heard.push('hung'), () => heard.push('responsive'))
   const checkOften = async () => {

@@ -16,9 +16,7 @@ export function createHangWatch(page: PageSession, onHung: () => void, onRespons
       return
     }
     unanswered++
-    // Minimised while it is busy, a page may fall asleep: it waits until the browser has drawn it, which that does only for a window in
-    // sight, or for a picture.
-    if (unanswered === 1) page.tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 })
+    if (unanswered === 1) page.wake()
     else if (unanswered === 2) onHung()
   }
 }

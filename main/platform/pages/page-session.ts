@@ -10,6 +10,11 @@ export type PageSession = PromptingPage & {
   send: DevTools['send']
   /** For commands whose failure only means that the page has gone meanwhile. */
   tell<C extends Command>(method: C, params?: CommandParams<C>): void
+  /**
+   * Minimised while it is busy, a page may fall asleep: it waits until the browser has drawn it, which that does only for a window in sight,
+   * or for a picture. This has it drawn.
+   */
+  wake(): void
   /** Runs in the page's own world, as if the user had just clicked. */
   evaluate(expression: string): Promise<unknown>
   /** The real paths of the files that the expression answers; the browser knows them, a page cannot invent one. */
@@ -36,6 +41,7 @@ export function createPageSession(devTools: DevTools, { targetId, sessionId }: T
   return {
     send,
     tell,
+    wake: () => tell('Page.captureScreenshot', { format: 'jpeg', quality: 0 }),
     evaluate: async (expression) => (await run(expression, { returnByValue: true })).value,
     ask: async (expression) => (await runPrompt(expression, true)).value,
     async askForFile(expression) {

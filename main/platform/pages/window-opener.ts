@@ -7,8 +7,8 @@ import type { DevTools } from '../browser/devtools-pipe.ts'
 import type { ChromiumWindow } from './chromium-window.ts'
 import type { Target } from './page-session.ts'
 
-/** A page that does not answer for this long is caught in an endless loop. */
-const HUNG_MS = 5000
+/** A page that does not answer for this long may only sleep. After twice this time it is caught in an endless loop. */
+const SILENT_MS = 2500
 
 type WindowOpener = {
   /** One at a time: the browser does not say which request a new window answers. `adopt` gets the new window at once, before its events. */
@@ -66,6 +66,8 @@ export async function findAnsweringWindow(windows: readonly ChromiumWindow[]): P
   const arrived = windows.map((window) => window.arrived.then(() => window))
   const first = await Promise.race(arrived)
   const answering = Promise.any(arrived.map(async (window) => (await window).page.evaluate('').then(() => window)))
-  if (await withinTime(HUNG_MS, answering.then(() => false, () => false), true)) first.page.tell('Runtime.terminateExecution')
+  const isSilent = () => withinTime(SILENT_MS, answering.then(() => false, () => false), true)
+  if (await isSilent()) first.page.wake()
+  if (await isSilent()) first.page.tell('Runtime.terminateExecution')
   return answering.catch(() => undefined)
 }
