@@ -66,7 +66,11 @@ export async function afterFirstOn<T>(drive: string, check: () => Promise<T>): P
 /** Answers within the time limit, however slow the source is. */
 export async function availabilityWithin(limitMs: number, entry: LibraryEntry): Promise<Availability> {
   const tooLate: Availability = { available: false, reason: 'generic' }
+  const drive = driveOf(entry.sourcePath)
   let isWaiting = true
-  const check = afterFirstOn(driveOf(entry.sourcePath), async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
-  return withinTime(limitMs, check, tooLate).finally(() => (isWaiting = false))
+  const check = afterFirstOn(drive, async () => (isWaiting ? checkEntryAvailability(entry) : tooLate))
+  const answer = await withinTime<Availability | undefined>(limitMs, check, undefined)
+  isWaiting = false
+  // A share whose turn has not come may well be there.
+  return answer ?? (firstChecks.has(drive) ? tooLate : AVAILABLE)
 }
