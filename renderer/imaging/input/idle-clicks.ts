@@ -17,7 +17,11 @@ const STILL_PX = 3
 /** A finger rolls as it taps. The browser tells of no movement within 15 px of the place, in whichever direction. */
 const FINGER_STILL_PX = 21
 
-/** The presses that had closed a panel or chosen the cell. The toolkit may tell of them only after the next one. */
+/** The press that brings the window back to the front follows the focus within a few milliseconds. */
+const FRONT_MS = 100
+let focusedAt = -Infinity
+
+/** The presses that had closed a panel, chosen the cell or brought the window back. The toolkit may tell of them only after the next one. */
 const spent = new WeakSet<Event>()
 
 /** The press that lasts, if it may begin a drawing, and the older drawing that it meets. */
@@ -47,7 +51,10 @@ function hearUp({ detail: { viewportId, startPoints, currentPoints } }: Types.Ev
 /** Listens for as long as the page lives. */
 export function followIdleClicks(): void {
   const hear = (type: string, act: (event: never) => void) => globalThis.window?.addEventListener(type, act as (event: Event) => void, true)
-  for (const type of ['mousedown', 'touchstart']) hear(type, (event: Event) => isPressSpent() && spent.add(event))
+  globalThis.window?.addEventListener('focus', () => (focusedAt = performance.now()))
+  for (const type of ['mousedown', 'touchstart']) {
+    hear(type, (event: Event) => (isPressSpent() || performance.now() - focusedAt < FRONT_MS) && spent.add(event))
+  }
   for (const type of [MOUSE_DOWN, TOUCH_START]) hear(type, hearDown)
   for (const type of [MOUSE_UP, MOUSE_CLICK, TOUCH_END]) hear(type, hearUp)
 }
