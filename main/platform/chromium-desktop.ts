@@ -111,12 +111,14 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     async writeImageToClipboard(owner, png) {
       const window = windows.alive(owner)
       if (!window) throw new Error('No window is open')
-      // The browser's own clipboard works on every system, but only for the window in front.
-      window.focus()
+      // The browser's own clipboard works on every system, but only for a page with the focus. The user may be in another program by now
+      // and shall stay there, so the page is told that it has the focus.
+      await window.page.send('Emulation.setFocusEmulationEnabled', { enabled: true })
       const image = `data:image/png;base64,${Buffer.from(png).toString('base64')}`
       const isWritten = await window.page.evaluate(`fetch('${image}').then((image) => image.blob())
         .then((blob) => navigator.clipboard.write([new ClipboardItem({ 'image/png': blob })]))
         .then(() => true, (error) => error.name !== 'DataError' && Promise.reject(error))`)
+        .finally(() => window.page.tell('Emulation.setFocusEmulationEnabled', { enabled: false }))
       return isWritten === true
     },
     openExternal,
