@@ -40,7 +40,8 @@ async function drawPass({ painter, scene, isCurrent }: Drawing, pass: Pass, onSh
     const rows = Math.min(pass.height - row, Math.max(4, Math.round(STRETCH_MS / (msPerPixel * pass.width))))
     const began = performance.now()
     painter.drawRows(scene, pass, row, rows)
-    msPerPixel = Math.max(1e-7, (performance.now() - began) / (rows * pass.width))
+    // Rows beside the volume cost a graphics card next to nothing. Were the rest then drawn at one go, Windows would reset a card that takes 2 s.
+    msPerPixel = Math.max(1e-7, msPerPixel * 0.9, (performance.now() - began) / (rows * pass.width))
     row += rows
     if (row >= pass.height) break
     onShare(row / pass.height)
