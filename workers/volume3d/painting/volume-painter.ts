@@ -19,11 +19,9 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
   const textures = createVolumeTextures(gl, dimensionsOf(grid))
   const gathered = gl.createFramebuffer()
   gl.bindVertexArray(gl.createVertexArray())
-  const fault = gl.getError()
-  if (fault !== gl.NO_ERROR && !gl.isContextLost()) throw new Error(`The graphics card has no room for the volume (${fault})`)
 
   let gatheredSize = ''
-  const makeRoom = ({ width, height }: Scene) => {
+  const makeRoom = ({ width, height }: Pick<Scene, 'width' | 'height'>) => {
     if (gatheredSize === `${width}x${height}`) return
     gatheredSize = `${width}x${height}`
     const texture = textures.createGathered(width, height, isFine ? gl.RGBA16F : gl.RGBA8)
@@ -43,6 +41,17 @@ export function createPainter(canvas: OffscreenCanvas, grid: VolumeGrid) {
   return {
     textures,
     isLost: () => gl.isContextLost(),
+    /**
+     * Must be called once the volume is written. Only then does Windows make room for it, and only to draw does it finish the program. Whatever
+     * fails there would otherwise leave the picture black without a word.
+     */
+    tryOut() {
+      drawVolume.activate()
+      makeRoom({ width: 1, height: 1 })
+      gl.drawArrays(gl.TRIANGLES, 0, 3)
+      const fault = gl.getError()
+      if (fault !== gl.NO_ERROR && !gl.isContextLost()) throw new Error(`The graphics card cannot draw the volume (${fault})`)
+    },
     setLesions(next: LesionMarks | undefined) {
       marks = next
       textures.writeLesions(next)

@@ -160,6 +160,7 @@ async function fillGraphics(): Promise<void> {
       painter = startPainter(store!.grid)
       await showVoxels(store!)
       painter.setLesions(marks)
+      painter.tryOut()
       if (!painter.isLost()) return
     } catch (error) {
       if (hasGraphics()) faults++
