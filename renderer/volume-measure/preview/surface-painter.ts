@@ -22,6 +22,8 @@ uniform mat3 projection;
 uniform vec3 middle;
 uniform float reach;
 out vec3 facing;
+// A transparent surface is drawn twice, and on a Mac its depth might otherwise differ from one time to the other.
+invariant gl_Position;
 void main() {
   vec3 seen = projection * (point - middle) / reach;
   facing = projection * normal;
