@@ -1,5 +1,5 @@
-import { access } from 'node:fs/promises'
 import path from 'node:path'
+import { isFolderThere } from '../core/folder-there.ts'
 import { tMain } from '../core/host-texts.ts'
 
 const TEXTS = {
@@ -21,6 +21,6 @@ const TEXTS = {
 export async function failureText(error: unknown): Promise<string> {
   const { code = '', path: file, dest = file } = error as NodeJS.ErrnoException & { readonly dest?: string }
   // Windows also says that a file is not there where it protects the folder from programs that it does not know.
-  if (code === 'ENOENT' && dest && (await access(path.dirname(dest)).then(() => true, () => false))) return tMain(TEXTS.EPERM)
+  if (code === 'ENOENT' && dest && (await isFolderThere(path.dirname(dest)))) return tMain(TEXTS.EPERM)
   return tMain(code in TEXTS ? TEXTS[code as keyof typeof TEXTS] : 'exportErrors.saveFailed')
 }
