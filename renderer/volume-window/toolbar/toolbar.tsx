@@ -47,8 +47,8 @@ export function Toolbar({
       <div className={styles.end}>
         {lastGroup}
         {hint && (
-          <div role="status" className={styles.hint} {...tooltip(message ?? hint)}>
-            <span className={message && styles.message}>{message ?? hint}</span>
+          <div role="status" className={styles.hint}>
+            <span className={message && styles.message} {...tooltip(message ?? hint)}>{message ?? hint}</span>
           </div>
         )}
         {isExitFolded ? (
