@@ -37,6 +37,19 @@ export async function ownXWindow(): Promise<number | undefined> {
   return withinTime(ANSWER_LIMIT_MS, asked.catch(() => undefined), undefined)
 }
 
+/**
+ * Tells a dialog, by its environment, when the user has left its owner for another program. Desktops then leave the keys there: they
+ * would else name the file, and Enter would save it.
+ */
+export async function startTimeFrom(owner: number): Promise<Readonly<Record<string, string>>> {
+  const asked = withX(async (x): Promise<Record<string, string>> => {
+    if ((await x.read('_NET_ACTIVE_WINDOW'))[0] === owner) return {}
+    const [lastUse] = await x.read('_NET_WM_USER_TIME', owner)
+    return lastUse ? { DESKTOP_STARTUP_ID: `_TIME${lastUse}` } : {}
+  })
+  return withinTime(ANSWER_LIMIT_MS, asked.catch(() => ({})), {})
+}
+
 /** Waits for the window of the dialog's process, and gives it its owner. */
 export async function keepInFront(dialog: ChildProcess, owner: number): Promise<void> {
   const end = Date.now() + APPEAR_LIMIT_MS

@@ -7,7 +7,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import type { FileDialog, MessageBox } from '../../core/desktop.ts'
 import { powerShell } from '../../core/windows-tools.ts'
-import { keepInFront, ownXWindow } from './dialog-owner.ts'
+import { keepInFront, ownXWindow, startTimeFrom } from './dialog-owner.ts'
 
 export type DialogRequest =
   | ({ readonly ask: 'folder' | 'file' | 'save' } & FileDialog)
@@ -217,10 +217,11 @@ function run(program: string, args: readonly string[], { env, signal, owner }: R
 /** Rejects with `NoDialogTool` where the system has none. The signal closes the dialog as the user does who cancels it. */
 export async function showSystemDialog(request: DialogRequest, signal?: AbortSignal): Promise<DialogAnswer> {
   const owner = await ownXWindow()
+  const startTime = owner === undefined ? {} : await startTimeFrom(owner)
   for (const commandFor of TOOLS[process.platform] ?? []) {
     const { program, args, env, read } = commandFor(request, owner)
     // Where a policy forbids the program, Windows says so at once, and Node throws.
-    const outcome = await run(program, args, { env, signal, owner }).catch(() => undefined)
+    const outcome = await run(program, args, { env: { ...startTime, ...env }, signal, owner }).catch(() => undefined)
     if (signal?.aborted) return cancelled(request)
     if (outcome) return read(outcome)
   }
