@@ -129,6 +129,7 @@ const refusedDisc = (code: 'CD_IN_USE' | 'NO_DICOM' | 'CANCELED') => async (): P
 
 const refusals: readonly [string, () => Promise<void>, HostReplies, string, LocalText?][] = [
   ['a folder on a disc that another window reads', () => openFolderPath('/disc'), { prepareDroppedCdMount: refusedDisc('CD_IN_USE') }, 'error', (t) => t('cd.errors.CD_IN_USE')],
+  ['the directory file of such a disc', () => openDicomFilePath('/disc/DICOMDIR'), { prepareDroppedCdMount: refusedDisc('CD_IN_USE') }, 'error', (t) => t('cd.errors.CD_IN_USE')],
   ['a disc without images', () => openCdMount('/disc'), { scanCdMount: refusedDisc('NO_DICOM') }, 'error', (t) => t('cd.errors.NO_DICOM')],
   ['a disc that was cancelled', () => openCdMount('/disc'), { scanCdMount: refusedDisc('CANCELED') }, 'idle'],
   ['an archive that is too large', () => openZipPath('/a.zip'), { library: { extractZipForOpen: async () => ({ ok: false, code: 'zipTooLarge' }) } }, 'error', (t) => t('scan.zipTooLarge')],

@@ -39,17 +39,17 @@ async function probeDisc(path: string): Promise<CdOpenResult> {
   return vexa.prepareDroppedCdMount(path).catch(() => ({ ok: false, code: 'NO_DISC' }) as const)
 }
 
+/** Opens the whole disc if the path is on one. Answers whether nothing is left to open. */
+async function openDiscOf(path: string, isOver: () => boolean): Promise<boolean> {
+  const disc = await probeDisc(path)
+  if (isOver()) return true
+  if (disc.ok) await openCdMount(disc.mountPath ?? path)
+  else if (disc.code === 'CD_IN_USE') throw new Refusal(disc.code)
+  return disc.ok
+}
+
 export async function openFolderPath(path: string): Promise<void> {
-  const scan = await openSource('folder', path, async (isOver) => {
-    const disc = await probeDisc(path)
-    if (isOver()) return undefined
-    if (disc.ok) {
-      await openCdMount(disc.mountPath ?? path)
-      return undefined
-    }
-    if (disc.code === 'CD_IN_USE') throw new Refusal(disc.code)
-    return vexa.scanFolder(path)
-  })
+  const scan = await openSource('folder', path, async (isOver) => ((await openDiscOf(path, isOver)) ? undefined : vexa.scanFolder(path)))
   if (scan) await recordOpened('folder', path)
 }
 
@@ -72,11 +72,8 @@ export async function openCdMount(mountPath: string, isOneOfSeveral = false): Pr
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, async (isOver) => {
     // Many open a disc by the file that lists it. Read as a folder, several files at a time, it would take far longer.
-    const disc = /[\\/]dicomdir$/i.test(filePath) ? await probeDisc(filePath) : undefined
-    if (isOver()) return undefined
-    if (!disc?.ok) return vexa.scanFile(filePath)
-    await openCdMount(disc.mountPath ?? filePath)
-    return undefined
+    const isOpened = /[\\/]dicomdir$/i.test(filePath) && (await openDiscOf(filePath, isOver))
+    return isOpened ? undefined : vexa.scanFile(filePath)
   })
   if (!scan) return
   explainFile(filePath, scan)
