@@ -45,6 +45,18 @@ it('leaves what the user has opened while the host was looking at a drop', async
   expect(scans.map(({ path }) => path)).toEqual(['/b'])
 })
 
+it('leaves what the user has opened while the host was looking at the folder of a drop', async () => {
+  const looked = answerLater<{ readonly ok: false }>()
+  vexa.grantDroppedFiles = async () => [file('/a/1'), file('/a/2')]
+  vexa.resolveDropPath = () => looked.promise
+  void openDroppedFiles([new File([], '1'), new File([], '2')])
+  await settle()
+  void openFolderPath('/b')
+  looked.answer({ ok: false })
+  await settle()
+  expect(scans.map(({ path }) => path)).toEqual(['/b'])
+})
+
 it('leaves what the user wants to open instead, also while he is still asked about his work', async () => {
   const granted = answerLater<readonly DropGrant[]>()
   vexa.grantDroppedFiles = async () => [...(await granted.promise)]

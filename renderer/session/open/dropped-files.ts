@@ -35,6 +35,7 @@ export function sourcesOfDrop(drops: readonly DropGrant[]): readonly DroppedSour
 }
 
 export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
+  const isOvertaken = noteWish()
   const sources = sourcesOfDrop(drops)
   const [folder] = sources
   const isCommon = folder !== undefined && sources.length < drops.length
@@ -42,7 +43,7 @@ export async function openDropped(drops: readonly DropGrant[]): Promise<void> {
   const isTooMuch = isCommon && folder.path.endsWith('\\') && drops.length < MAX_MULTI_SCAN_FOLDERS
   // The host refuses some folders, such as the user's own, or that of downloads when it also holds this program.
   const isRefused = isCommon && !isTooMuch && !(await vexa.resolveDropPath(folder.path)).ok
-  await openSources(isTooMuch || isRefused ? drops.map(sourceOf) : sources)
+  if (!isOvertaken()) await openSources(isTooMuch || isRefused ? drops.map(sourceOf) : sources)
 }
 
 /** Opens what was dropped on the window. The host finds out what each file is and whether it may be read. */
