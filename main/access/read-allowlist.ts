@@ -51,8 +51,7 @@ export function setAllowedReadRootsForCd(mountPath: string): void {
 /** The file's real path, if the window may read it. Open this path and not the file's name, which may lead elsewhere a moment later. */
 export async function allowedPath(file: string): Promise<string | undefined> {
   const { roots, inside } = allowlist()
-  if (!file || roots.length === 0) return undefined
-  if (!roots.some(({ source }) => driveKey(source) === driveKey(file))) return undefined
+  if (!file || !roots.some(({ source }) => driveKey(source) === driveKey(file))) return undefined
   const found = await realPathOf(file)
   for (const { source, real, listed } of roots) {
     const root = await real

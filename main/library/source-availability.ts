@@ -1,8 +1,7 @@
 /** Finds out whether a source in the history can still be opened. */
 import { access, stat } from 'node:fs/promises'
-import path from 'node:path'
 import type { LibraryEntry, ListedLibraryEntry } from '#shared/studies/library-records.ts'
-import { pathKey } from '../access/path-key.ts'
+import { driveKey, pathKey } from '../access/path-key.ts'
 import { withinTime } from '../core/time-limit.ts'
 import { listOpticalMounts, RECENT_LIST_MS } from '../discs/disc-drives.ts'
 
@@ -40,9 +39,7 @@ export async function checkEntryAvailability({ sourceType, sourcePath }: Library
 
 /** The drive, network share or mounted folder that answers for the path. */
 function driveOf(sourcePath: string): string {
-  const { root } = path.parse(sourcePath)
-  if (process.platform === 'win32') return root.toLowerCase()
-  return root + sourcePath.slice(root.length).split(path.sep, 2).join(path.sep)
+  return process.platform === 'win32' ? driveKey(sourcePath) : sourcePath.split('/', 3).join('/')
 }
 
 const firstChecks = new Map<string, Promise<unknown>>()
