@@ -8,6 +8,7 @@ import type { UnsavedChange, VolumeResultRecord } from '#shared/lesions/volume-r
 import { isPlainRecord } from '#shared/plain-record.ts'
 import { localDataGuard } from '../core/local-data-guard.ts'
 import { handle } from '../core/requests.ts'
+import { retryWhileBusy } from '../core/retry-while-busy.ts'
 import { userDataFolder } from '../core/user-data-folder.ts'
 import { readStoreFile, removeUnfinishedSaves, SCHEMA_VERSION, writeStoreFile } from './store-file.ts'
 import { fileNameOf, parseOwner, splitByOwner, withOwner, type LesionOwner } from './lesion-owner.ts'
@@ -31,7 +32,7 @@ async function readCopies(owner: LesionOwner): Promise<readonly VolumeResultReco
 async function changeCopies(owner: LesionOwner, { kept, ended }: UnsavedChange): Promise<void> {
   const gone = new Set([...ended, ...kept.map(({ id }) => id)])
   const results = [...(await readCopies(owner)).filter(({ id }) => !gone.has(id)), ...kept.map((copy) => withOwner(owner, copy))]
-  if (results.length === 0) await rm(studyFile(owner), { force: true, maxRetries: 5 })
+  if (results.length === 0) await retryWhileBusy(() => rm(studyFile(owner), { force: true }))
   else await writeStoreFile(studyFile(owner), JSON.stringify({ schemaVersion: SCHEMA_VERSION, results }))
 }
 
