@@ -32,8 +32,11 @@ const refused = (reason: Extract<Arrival, { page: 'refused' }>['reason']): Arriv
 const CHECK_INTERVAL_MS = 200
 /** Most compressed images need a compiler, and all images need the graphics. */
 const SHOWS_ALL = "typeof WebAssembly !== 'undefined' && document.createElement('canvas').getContext('webgl2') !== null"
-/** Browsers up to version 131 may answer for a page only when it has loaded, and the host has to let it load first. */
-const OLD_BROWSER_MS = 1000
+/**
+ * Browsers up to version 131 may answer for a page only when it has loaded, and the host has to let it load first. For a page whose window
+ * is closed meanwhile, which does not end the browser on macOS, none ever answers.
+ */
+const PAGE_ANSWER_MS = 1000
 
 /** The browser shows a page of its own when a load fails. It names an error, except where an administrator has blocked the address. */
 const FAILURE = "location.protocol === 'chrome-error:' && typeof loadTimeDataRaw !== 'undefined' ? loadTimeDataRaw.errorCode : undefined"
@@ -76,7 +79,7 @@ export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'
 
   async function letIn(sessionId: string): Promise<Arrival> {
     const showsAll = async () => isPartEnough || (await send('Runtime.evaluate', { expression: SHOWS_ALL }, sessionId)).result.value !== false
-    const whenKnown = withinTime(OLD_BROWSER_MS, showsAll().catch(() => true), true)
+    const whenKnown = withinTime(PAGE_ANSWER_MS, showsAll().catch(() => true), true)
     // Set for the page's own profile, which is not the browser's first one where private windows are prescribed.
     await send('Network.setCookie', { ...cookie, url: PAGE_ORIGIN, httpOnly: true, sameSite: 'Strict' }, sessionId)
     const arrived = sendOn().then(() => true)
@@ -90,8 +93,7 @@ export async function leadToPage(devTools: DevTools, cookie: PageSource['cookie'
 
   function readFailure(sessionId: string, unless: Promise<unknown>): Promise<string | undefined> {
     const asking = send('Runtime.evaluate', { expression: FAILURE }, sessionId).then(({ result }) => result.value as string | undefined)
-    // A page never answers if its window is closed meanwhile, which does not end the browser on macOS.
-    return withinTime(OLD_BROWSER_MS, Promise.race([asking, unless.then(() => undefined)]), undefined)
+    return withinTime(PAGE_ANSWER_MS, Promise.race([asking, unless.then(() => undefined)]), undefined)
   }
 
   async function findFailure(sessionId: string): Promise<Arrival | undefined> {

@@ -16,6 +16,6 @@ test.each([
 ])('the history of an earlier version goes and no other begins, where the settings of the browser are %s', async (_, before, after) => {
   await writeFiles(path.join(userData, 'browser/Default'), { Preferences: before, History: 'Doe Jane — MPR' })
   const profile = path.join(await prepareProfileFolder('/usr/bin/chrome', userData), 'Default')
-  expect(JSON.parse(await readFile(path.join(profile, 'Preferences'), 'utf8'))).toEqual({ ...after, policy: expect.anything() })
+  expect(JSON.parse(await readFile(path.join(profile, 'Preferences'), 'utf8'))).toEqual({ ...after, policy: { url_blocklist: expect.arrayContaining(['mailto:*']) } })
   expect(existsSync(path.join(profile, 'History'))).toBe(false)
 })

@@ -32,7 +32,10 @@ type WindowSteps = {
   /** Lets the first page load. */
   openHost(): void
   lastClosed(): void
-  /** Hears of a window that the system or another program has opened in this browser. It is closed again. */
+  /**
+   * Hears of a window that the system or another program has opened in this browser. It is closed again. One that a page opens by a click
+   * with Ctrl comes here, too, but without its address, so that no page can have any address opened.
+   */
   openedFromOutside(address: string): void
 }
 

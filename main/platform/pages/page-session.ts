@@ -11,8 +11,8 @@ export type PageSession = PromptingPage & {
   /** For commands whose failure only means that the page has gone meanwhile. */
   tell<C extends Command>(method: C, params?: CommandParams<C>): void
   /**
-   * Minimised while it is busy, a page may fall asleep: it waits until the browser has drawn it, which that does only for a window in sight,
-   * or for a picture. This has it drawn.
+   * Minimised while it is busy, a page may fall asleep: it waits to be drawn, and the browser draws only windows in sight. This has it drawn
+   * for a picture that nobody needs.
    */
   wake(): void
   /** Runs in the page's own world, as if the user had just clicked. */

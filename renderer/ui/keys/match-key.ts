@@ -6,16 +6,15 @@ type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'al
 
 /** All names that the table of keys may have for a press. */
 export function pressNames({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyPress): readonly string[] {
-  const isCommand = ctrlKey || metaKey
+  const command = ctrlKey || metaKey ? 'Ctrl+' : ''
   // Some keyboard layouts write signs with Ctrl and Alt together.
-  const modifiers = (isCommand ? 'Ctrl+' : '') + (altKey && !isCommand ? 'Alt+' : '')
-  const shifted = modifiers + (shiftKey ? 'Shift+' : '')
-  if (key === ' ') return [`${shifted}Space`]
-  if (key.length > 1) return [shifted + key]
-  if (/^[a-z]$/i.test(key)) return [shifted + key.toUpperCase()]
+  const held = command + (altKey && !command ? 'Alt+' : '') + (shiftKey ? 'Shift+' : '')
+  if (key === ' ') return [`${held}Space`]
+  if (key.length > 1) return [held + key]
+  if (/^[a-z]$/i.test(key)) return [held + key.toUpperCase()]
   // A sign already implies whether Shift is held, or on a Mac Option. Where the keyboard writes another script, a letter is known by the
   // position of its key.
-  return [(isCommand ? 'Ctrl+' : '') + key, shifted + code.replace(/^Key/, '')]
+  return [command + key, held + code.replace(/^Key/, '')]
 }
 
 /**

@@ -35,8 +35,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
   const { t } = useTranslation('viewer', { keyPrefix: 'volumeMeasure.result' })
   /** The name that the user is typing. Undefined while he is not, so that the record's name is shown. */
   const [typedName, setTypedName] = useState<string>()
-  const [message, setMessage] = useState<'copied' | 'copyFailed' | 'csvSaved' | 'csvFailed' | 'pngCopied'>()
-  const [remark, setRemark] = useState<string>()
+  const [message, setMessage] = useState<{ readonly text: 'copied' | 'copyFailed' | 'csvSaved' | 'csvFailed' | 'pngCopied'; readonly remark?: string | undefined }>()
   const named = { ...record, name: typedName ?? record.name }
   const records = allRecords.length > 1 ? allRecords.map((each) => (each.id === record.id ? named : each)) : [named]
   const count = records.length
@@ -51,7 +50,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
     const text = onExport(records).then((now) => now.map(resultText).join('\n\n'))
     const isDone = await text.then((written) => navigator.clipboard.writeText(written)).then(() => true, () => false)
     report('copy', isDone)
-    setMessage(isDone ? 'copied' : 'copyFailed')
+    setMessage({ text: isDone ? 'copied' : 'copyFailed' })
   }
   const saveCsv = async () => {
     const table = onExport(records).then((now) => new TextEncoder().encode(resultsCsv(now)))
@@ -59,13 +58,11 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
     if ('canceled' in reply) return setMessage(undefined)
     report('csv', reply.ok)
     // Mostly the file is still open in Excel.
-    setRemark('error' in reply ? reply.error : undefined)
-    setMessage(reply.ok ? 'csvSaved' : 'csvFailed')
+    setMessage({ text: reply.ok ? 'csvSaved' : 'csvFailed', remark: 'error' in reply ? reply.error : undefined })
   }
   const copyPng = async () => {
     const remark = await onCopyPng()
-    setRemark(remark)
-    setMessage(remark === undefined ? 'copyFailed' : 'pngCopied')
+    setMessage({ text: remark === undefined ? 'copyFailed' : 'pngCopied', remark })
   }
 
   return (
@@ -84,7 +81,7 @@ export function ResultCard({ ref, record, changedCm3, allRecords, showsDetails, 
         </Button>
         <Button icon={<Image />} onClick={() => void copyPng()} {...tooltip(t('copyPng'))}>{t('copyPngShort')}</Button>
       </div>
-      {message && <p role="status" className={styles.quiet}>{t(message)}{(message === 'pngCopied' || message === 'csvFailed') && remark && `. ${remark}`}</p>}
+      {message && <p role="status" className={styles.quiet}>{t(message.text)}{message.remark && `. ${message.remark}`}</p>}
     </section>
   )
 }

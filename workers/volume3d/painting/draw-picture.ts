@@ -31,7 +31,7 @@ const HAZE_STEPS = 3
  * for the next.
  */
 let coarseness = 4
-/** How long drawing one pixel of a row took last. */
+/** How long it takes to draw one pixel. It falls slowly, so that a few cheap rows do not pass for all. */
 let msPerPixel = 0.00005
 
 /** Draws a pass in stretches. Answers false if something has changed meanwhile. */
