@@ -37,8 +37,10 @@ async function foldersIn(folder: string): Promise<string[]> {
 /** On Windows no folder lies above the drives, so the top folder of each shows the others, too. */
 async function otherDrives(top: string): Promise<string[]> {
   const drives = process.platform === 'win32' ? [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`) : []
-  const areThere = await Promise.all(drives.map(isFolderThere))
-  return drives.filter((drive, index) => areThere[index] && drive !== top)
+  const others: string[] = []
+  // One after the other, so that lost ones leave a thread for the rest.
+  for (const drive of drives) if (drive !== top && (await isFolderThere(drive))) others.push(drive)
+  return others
 }
 
 /** No folder is chosen at first, so that a page cannot trick the user into opening one with a single click. */
