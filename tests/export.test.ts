@@ -14,7 +14,7 @@ import { writeFiles } from './dicom/write-files.ts'
 import { nextCopy } from './next-copy.ts'
 import { chooseSeries, tapKey } from './open-series.ts'
 import { canvasWith } from './saved-picture.ts'
-import { crashGraphics, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
+import { clickLast, crashGraphics, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = 12
 /** At which a series plays that says nothing of it. */
@@ -408,18 +408,18 @@ it('copies the slice on screen also when the next one is about to be drawn, and 
 
 it('asks before the window closes while it exports, and loses the export only if the user says so', async () => {
   page.on('dialog', () => {})
-  const closing = async (answer: string) => {
+  const closing = async () => {
     await page.getByText(/^Capturing slice/).waitFor()
     await page.close({ runBeforeUnload: true })
-    await page.getByRole('alertdialog', { name: 'You would lose your work' }).getByRole('button', { name: answer }).click()
+    return page.getByRole('alertdialog', { name: 'You would lose your work' })
   }
   const choices = { 'Export type': 'All slices in this series (ZIP)', Resolution: '200% max edge' }
   await exportWith(choices)
-  await closing('Stay')
+  await (await closing()).getByRole('button', { name: 'Stay' }).click()
   await program.answerDialog(path.join(target, 'kept.zip'))
   expect((await unpack(await saved('kept.zip'))).names).toHaveLength(SLICES)
   await exportWith(choices)
-  await closing('Leave anyway')
+  await clickLast((await closing()).getByRole('button', { name: 'Leave anyway' }))
   await program.ended()
   expect(await sessionFolders()).toEqual([])
 })

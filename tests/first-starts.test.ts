@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles, writeFiles } from './dicom/write-files.ts'
 import { PATIENCE_MS } from './patience.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { clickLast, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 let folder: string
 let userData: string
@@ -56,7 +56,7 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   // Whoever presses the window's button twice still gets to answer.
   await closeWindow(third)
   await third.page.waitForTimeout(1000)
-  await rating(third).getByRole('button', { name: 'Not now' }).click()
+  await clickLast(rating(third).getByRole('button', { name: 'Not now' }))
   await third.ended()
 
   const fourth = await start()
@@ -66,7 +66,7 @@ test('asks for acceptance once, and for a rating from the third close on, until 
   await fourth.page.evaluate(() => location.reload())
   await fourth.page.getByText('Slice 1').first().waitFor()
   await closeWindow(fourth)
-  await rating(fourth).getByRole('button', { name: "Don't ask again" }).click()
+  await clickLast(rating(fourth).getByRole('button', { name: "Don't ask again" }))
   await fourth.ended()
 
   const fifth = await start()

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { openWindow, untilReady } from './open-series.ts'
-import { eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { clickLast, eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 let folder: string
 let program: RunningProgram
@@ -82,8 +82,7 @@ const button = (page: Page, name: string) => page.getByRole('toolbar').getByRole
 async function leave(window: Page, exit: string): Promise<string> {
   await button(window, exit).click()
   const lost = await question(window).getByRole('listitem').innerText()
-  // The window may be gone before the press has ended.
-  await question(window).getByRole('button', { name: 'Leave anyway' }).click().catch(() => {})
+  await clickLast(question(window).getByRole('button', { name: 'Leave anyway' }))
   await eventually('the window to close', () => window.isClosed())
   return lost
 }

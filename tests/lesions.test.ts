@@ -9,7 +9,7 @@ import { makeDicom } from './dicom/make-dicom.ts'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { chooseSeries, pauseIn, tapKey } from './open-series.ts'
-import { eventually, LARGER_SCREEN, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
+import { clickLast, eventually, LARGER_SCREEN, spawnProgram, startProgram, type RunningProgram } from './start-program.ts'
 import { lesion } from './stores/make-lesion.ts'
 
 const SIDE = 96
@@ -557,7 +557,7 @@ it('a window with a lesion that is not saved does not close unasked', async () =
   await page.close({ runBeforeUnload: true })
   await answer('Discard')
   // After the third window the program asks for a rating.
-  await page.getByRole('button', { name: 'Not now' }).click()
+  await clickLast(page.getByRole('button', { name: 'Not now' }))
   await program.ended()
 })
 

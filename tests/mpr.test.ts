@@ -7,7 +7,7 @@ import { makePhantom } from './dicom/make-phantom.ts'
 import { nextCopy } from './next-copy.ts'
 import { chooseSeries, openWindow } from './open-series.ts'
 import { canvasWith } from './saved-picture.ts'
-import { countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
+import { clickLast, countRecoveries, crashGraphics, eventually, startProgram, type RunningProgram } from './start-program.ts'
 import { whiteSpots, type Spot } from './white-spots.ts'
 
 /** The volume is a cube of 80 mm. Its pixels are twice as high as wide, and its slices 2 mm apart. */
@@ -64,9 +64,8 @@ async function open(name: string): Promise<void> {
   await mpr.getByRole('toolbar').waitFor()
   await mpr.getByText('Building volume').waitFor({ state: 'detached' })
 }
-/** The window may close before the click has been answered. */
 async function exit(window: Page): Promise<void> {
-  await window.getByRole('button', { name: 'Exit MPR' }).click().catch(() => {})
+  await clickLast(window.getByRole('button', { name: 'Exit MPR' }))
   await eventually('the end of the window', () => window.isClosed())
 }
 

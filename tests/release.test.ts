@@ -11,7 +11,7 @@ import { version } from '../package.json'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
 import { CERTIFICATE, startOutside, type Outside } from './loopback/outside.ts'
-import { connectTo, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
+import { clickLast, connectTo, eventually, LARGER_SCREEN, startProgram, type RunningProgram } from './start-program.ts'
 
 const PATIENT = { PatientName: 'Quux^Zelda', PatientID: 'ZQ-4711', StudyDescription: 'Knee of Zelda' }
 
@@ -280,7 +280,7 @@ test('leaves a copy that has been running for days all that it needs when anothe
 
 test('restarts as the new version where a running program cannot be replaced', async () => {
   const { copy, userData, started } = await startUpdating('kept', { TEST_KEEPS_RUNNING_PROGRAMS: '1' })
-  await started.page.getByRole('button', { name: 'Restart and update' }).click()
+  await clickLast(started.page.getByRole('button', { name: 'Restart and update' }))
   await started.ended()
   const restarted = await eventually('the new version', async () => {
     const browser = await connectTo(userData).catch(() => undefined)

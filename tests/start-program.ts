@@ -3,7 +3,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { appendFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import { SCHEMA_VERSION } from '../main/stores/store-file.ts'
 import { writeFiles } from './dicom/write-files.ts'
 import { onOwnProcessors } from './own-processors.ts'
@@ -61,6 +61,9 @@ export async function eventually<T>(what: string, read: () => T | undefined | Pr
     await new Promise((resolve) => setTimeout(resolve, pause))
   }
 }
+
+/** For a button that closes its own window, which may be gone before the press has ended. Look afterwards whether it is. */
+export const clickLast = (button: Locator): Promise<void> => button.click().catch(() => {})
 
 const running = new Set<ChildProcess>()
 
