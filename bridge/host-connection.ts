@@ -1,6 +1,7 @@
 /** A page's connection to the host: requests with their answers, events, and what the host wants to know of the window. */
 import type { EventChannel, Events, RequestArguments, RequestChannel, RequestReply } from './channels.ts'
-import { createMessageReader, encodeMessage, type Frame, type ToHost, type ToPage } from './wire.ts'
+import { createLink } from './link.ts'
+import type { ToHost, ToPage } from './wire.ts'
 
 export type Unsubscribe = () => void
 
@@ -17,35 +18,25 @@ declare global {
   var droppedFiles: Map<number, readonly File[]>
 }
 
+const RECONNECT_MS = 100
+
 export function connectToHost(secret: string): HostConnection {
   Object.defineProperty(globalThis, 'droppedFiles', { value: new Map(), enumerable: false })
-  const socket = new WebSocket(`ws://${location.host}/bridge?${secret}`)
-  socket.binaryType = 'arraybuffer'
-  const unsent: Frame[] = []
   const waiting = new Map<number, { resolve(value: never): void; reject(reason: unknown): void }>()
   const listeners = new Map<string, Set<(payload: never) => void>>()
   let lastId = 0
+  let hasOpened = false
   let ended = false
-
-  const send = (message: ToHost) => {
-    for (const frame of encodeMessage(message)) {
-      if (socket.readyState === WebSocket.OPEN) socket.send(frame)
-      else unsent.push(frame)
-    }
-  }
 
   const ask = (message: (id: number) => ToHost) =>
     new Promise<never>((resolve, reject) => {
       if (ended) return reject(new Error('HOST_GONE'))
       const id = ++lastId
-      send(message(id))
+      link.send(message(id))
       waiting.set(id, { resolve, reject })
     })
 
-  socket.onopen = () => {
-    for (const frame of unsent.splice(0)) socket.send(frame)
-  }
-  const read = createMessageReader<ToPage>((message) => {
+  const link = createLink<ToHost, ToPage>((message) => {
     if (message.kind === 'event') {
       // A copy, so that listeners who subscribe during this event hear only the next one.
       const current = [...(listeners.get(message.channel) ?? [])]
@@ -63,21 +54,34 @@ export function connectToHost(secret: string): HostConnection {
     if (message.kind === 'reply') answer?.resolve(message.value as never)
     else answer?.reject(new Error(message.message))
   })
-  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => read(typeof data === 'string' ? data : new Uint8Array(data))
-  socket.onclose = () => {
-    ended = true
-    for (const answer of waiting.values()) answer.reject(new Error('HOST_GONE'))
-    waiting.clear()
-  }
 
-  const tellFocus = () => send({ kind: 'focus', focused: document.hasFocus() })
+  function connect(): void {
+    const socket = new WebSocket(`ws://${location.host}/bridge?${secret}${hasOpened ? '&again' : ''}`)
+    socket.binaryType = 'arraybuffer'
+    socket.onopen = () => {
+      hasOpened = true
+      const read = link.resume((frame) => socket.send(frame))
+      socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => read(typeof data === 'string' ? data : new Uint8Array(data))
+    }
+    socket.onclose = ({ code }) => {
+      // The browser has cut the connection, because the computer goes to sleep or the page was frozen to save the battery. A page that has
+      // never got through would try for ever.
+      if (hasOpened && code === 1006) return void setTimeout(connect, RECONNECT_MS)
+      ended = true
+      for (const answer of waiting.values()) answer.reject(new Error('HOST_GONE'))
+      waiting.clear()
+    }
+  }
+  connect()
+
+  const tellFocus = () => link.send({ kind: 'focus', focused: document.hasFocus() })
   addEventListener('focus', tellFocus)
   addEventListener('blur', tellFocus)
   addEventListener('load', () => {
     tellFocus()
-    send({ kind: 'loaded' })
+    link.send({ kind: 'loaded' })
   })
-  addEventListener('resize', () => send({ kind: 'resized' }))
+  addEventListener('resize', () => link.send({ kind: 'resized' }))
 
   return {
     request: (channel, ...args) => ask((id) => ({ kind: 'request', id, channel, args })),

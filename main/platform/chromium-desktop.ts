@@ -56,9 +56,9 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
   const [connectScript, promptScript] = await Promise.all([readScript('page-connect.js'), readScript('page-prompt.js')])
   const { program, devTools, ended, kill } = await browser
   const openHost = () =>
-    origin.open((secret, socket) => {
+    origin.open((secret, socket, isAgain) => {
       const window = windows.all().find((candidate) => candidate.secret === secret)
-      window?.connect(socket)
+      window?.connect(socket, isAgain)
       return window !== undefined
     })
   const findProcess = createProcessFinder(devTools)

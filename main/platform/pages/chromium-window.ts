@@ -7,7 +7,7 @@ import { withinTime } from '../../core/time-limit.ts'
 import type { DevTools, EventParams } from '../browser/devtools-pipe.ts'
 import { isApplicationPage } from '../browser/page-address.ts'
 import { createHangWatch } from './hang-watch.ts'
-import { hasEnded, listen, sendMessage } from './page-connection.ts'
+import { acceptPage, type PageConnection } from './page-connection.ts'
 import { answerPage } from './page-requests.ts'
 import { createPageSession, type PageSession, type Target } from './page-session.ts'
 import { createWindowBounds } from './window-bounds.ts'
@@ -30,7 +30,8 @@ export type ChromiumWindow = DesktopWindow & {
   readonly secret: string
   /** Settles when the page has connected, or the window has closed. Until then the window shows an empty page or a crashed one, or is closing. */
   readonly arrived: Promise<void>
-  connect(socket: WebSocket): void
+  /** `isAgain` when the page has been connected before, and the browser has cut that connection. */
+  connect(socket: WebSocket, isAgain: boolean): void
   /** Gives the window the size and position that it opens with. */
   arrange(): Promise<void>
   /** Takes an event of the page's debugging session. */
@@ -72,7 +73,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   let arrive: () => void
   const nextArrival = () => new Promise<void>((resolve) => (arrive = resolve))
   let arrived = nextArrival()
-  let socket: WebSocket | undefined
+  let connection: PageConnection | undefined
   let isClosed = false
   let isFocused = false
   let isCrashed = false
@@ -82,7 +83,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   const bounds = createWindowBounds(devTools, target, page, options)
   const checkForHang = createHangWatch(page, () => events.hung(window), () => void (isClosed || events.responsive(window)))
 
-  function receive(from: WebSocket, message: ToHost): void {
+  function receive(from: PageConnection, message: ToHost): void {
     switch (message.kind) {
       case 'request':
       case 'droppedFiles':
@@ -110,7 +111,9 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     'Page.frameNavigated'({ frame }) {
       isReloading = false
-      if (!frame.parentId) unreachable = frame.unreachableUrl
+      if (frame.parentId) return
+      unreachable = frame.unreachableUrl
+      if (unreachable) connection = undefined
     },
     'Page.loadEventFired'() {
       isCrashed = leavesOnPurpose = false
@@ -164,7 +167,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     get isFocused() {
       return isFocused
     },
-    send: (channel, payload) => socket !== undefined && sendMessage(socket, { kind: 'event', channel, payload }),
+    send: (channel, payload) => connection !== undefined && connection.send({ kind: 'event', channel, payload }),
     focus: () => void devTools.send('Target.activateTarget', { targetId }).catch(() => {}),
     reload() {
       leavesOnPurpose = true
@@ -174,7 +177,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       leavesOnPurpose = true
       // The browser gives a page half a second to end. One that is busy for longer could not even say its last words, so it is waited for.
       // A page that has not connected yet may still have the settings of an earlier run.
-      if (socket) {
+      if (connection) {
         // A window that this one were to open meanwhile would never come, nor would any after it.
         arrived = nextArrival()
         await withinTime(LAST_WORDS_MS, tools.takeSettings(page), undefined)
@@ -182,18 +185,18 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       void devTools.send('Target.closeTarget', { targetId }).catch(() => {})
     },
     processId: () => tools.findProcess(sessionId),
-    connect(next) {
-      socket = next
+    connect(socket, isAgain) {
+      if (!isAgain) connection = acceptPage(receive)
+      connection?.resume(socket)
       arrive()
-      listen(next, (message) => receive(next, message))
     },
     arrange: bounds.apply,
     notice: (event, params) => listeners[event](params),
     crashed(reason) {
       isCrashed = true
       // When the page had not connected yet, others may be waiting for `arrived`, which the reloaded page will settle.
-      if (socket) arrived = nextArrival()
-      socket = undefined
+      if (connection) arrived = nextArrival()
+      connection = undefined
       events.crashed(window, reason)
     },
     async detached() {
@@ -203,8 +206,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       arrive()
       bounds.end()
       // The page's last words come on another way than the news of its end, and may be slower: a name that was just typed, say.
-      if (socket) await withinTime(LAST_WORDS_MS, hasEnded(socket), undefined)
-      socket?.terminate()
+      await connection?.heardOut(LAST_WORDS_MS)
       events.closed(window)
     },
     checkResponding() {

@@ -8,6 +8,7 @@ import type { DevTools } from '../browser/devtools-pipe.ts'
 import { watchWindows } from './chromium-windows.ts'
 
 const OPTIONS: WindowOptions = { fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true }
+const SOCKET = { on: () => {}, send: () => {} } as unknown as WebSocket
 
 let methods: string[]
 let expressions: unknown[]
@@ -71,7 +72,7 @@ it('opens a further window only from a page that has arrived, for an empty one h
   void windows.open(OPTIONS)
   await new Promise((resolve) => setImmediate(resolve))
   expect(expressions.join()).not.toContain('open(')
-  first.connect({ on: () => {} } as unknown as WebSocket)
+  first.connect(SOCKET, false)
   await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
 })
 
@@ -79,14 +80,13 @@ it('brings a crashed page back before it opens a further window from it', async 
   const windows = startWindows()
   attach()
   const first = await windows.open(OPTIONS)
-  const socket = { on: () => {} } as unknown as WebSocket
-  first.connect(socket)
+  first.connect(SOCKET, false)
   tell('Target.targetCrashed', { targetId: 't', status: 'crashed', errorCode: 5 })
   void windows.open(OPTIONS)
   await new Promise((resolve) => setImmediate(resolve))
   expect(expressions.join()).not.toContain('open(')
   expect(methods).toContain('Page.reload')
-  first.connect(socket)
+  first.connect(SOCKET, false)
   await vi.waitFor(() => expect(expressions.at(-1)).toContain('void open('))
 })
 
@@ -95,7 +95,7 @@ it('ends the endless loop of a page that alone can open a further window', async
   const windows = startWindows()
   attach()
   const first = await windows.open(OPTIONS)
-  first.connect({ on: () => {} } as unknown as WebSocket)
+  first.connect(SOCKET, false)
   endLoop = () => {}
   void windows.open(OPTIONS)
   await vi.advanceTimersByTimeAsync(10_000)
@@ -118,7 +118,7 @@ it('hears what a page has said last, though the news of its end comes first', as
   const windows = startWindows()
   attach()
   const socket = Object.assign(new EventEmitter(), { readyState: 1, send: () => {}, terminate: () => {} })
-  ;(await windows.open(OPTIONS)).connect(socket as unknown as WebSocket)
+  ;(await windows.open(OPTIONS)).connect(socket as unknown as WebSocket, false)
   tell('Target.detachedFromTarget', { sessionId: 's' })
   expect(lastClosed).toHaveBeenCalled()
   const heardOut = windows.heardOut()
@@ -133,7 +133,7 @@ it('closes a page once that has handed over its settings, since the browser woul
   const windows = startWindows()
   attach()
   const window = await windows.open(OPTIONS)
-  window.connect({ on: () => {} } as unknown as WebSocket)
+  window.connect(SOCKET, false)
   let hasTaken: () => void
   takeSettings = () => new Promise((resolve) => (hasTaken = resolve))
   window.close()

@@ -41,8 +41,8 @@ const DENIED = [
   'microphone', 'midi', 'payment', 'serial', 'storage-access', 'usb', 'window-management',
 ]
 
-/** Takes the connection of the page that knows the secret; false refuses it. */
-type ConnectPage = (secret: string, socket: WebSocket) => boolean
+/** Takes the connection of the page that knows the secret, its first one or one after a cut; false refuses it. */
+type ConnectPage = (secret: string, socket: WebSocket, isAgain: boolean) => boolean
 
 export type PageOrigin = PageSource & {
   /** Lets pages load, which have waited until now. */
@@ -166,11 +166,11 @@ export async function startPageOrigin(pagesFolder: string): Promise<PageOrigin> 
   server.on('connection', strangers.arrived)
 
   server.on('upgrade', (request, socket, head) => {
-    const [, secret] = /^\/bridge\?(\w+)$/.exec(request.url ?? '') ?? []
+    const [, secret, again] = /^\/bridge\?(\w+)(&again)?$/.exec(request.url ?? '') ?? []
     // Browsers always name the origin of a WebSocket.
     if (!secret || !request.headers.origin || !isOurBrowser(request)) return hangUp(socket)
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
-      if (!connectPage(secret, webSocket)) webSocket.close()
+      if (!connectPage(secret, webSocket, again !== undefined)) webSocket.close()
     })
   })
 

@@ -1,15 +1,14 @@
 /** Answers what a page asks of the host. */
-import type { WebSocket } from 'ws'
 import type { ToHost } from '#bridge/wire.ts'
 import type { DesktopWindow, WindowEvents } from '../../core/desktop.ts'
-import { answer } from './page-connection.ts'
+import { answer, type PageConnection } from './page-connection.ts'
 import type { PageSession } from './page-session.ts'
 
 type PageRequest = Extract<ToHost, { kind: 'request' | 'droppedFiles' }>
 
 /** A page could name any path as that of a dropped file, so the browser is asked for the paths and the page's own are refused. */
-export function answerPage(socket: WebSocket, message: PageRequest, window: DesktopWindow, page: PageSession, events: WindowEvents): void {
-  void answer(socket, message.id, async () => {
+export function answerPage(from: PageConnection, message: PageRequest, window: DesktopWindow, page: PageSession, events: WindowEvents): void {
+  void answer(from, message.id, async () => {
     if (message.kind === 'droppedFiles') return events.request(window, 'fs:grantDroppedPaths', [await droppedPaths(page, message.id)])
     if (message.channel === 'fs:grantDroppedPaths') throw new Error('NOT_AVAILABLE')
     return events.request(window, message.channel, message.args)
