@@ -65,4 +65,6 @@ if (window === window.top) {
   keepBrowserHabitsAway()
   letHostDecideClosing()
   globalThis.vexa = createVexa(connectToHost(WINDOW_SECRET))
+  // To save the battery, browsers freeze a busy page that has been out of sight for minutes. They spare pages that hold a lock.
+  void navigator.locks?.request('open', { mode: 'shared' }, () => new Promise(() => {}))
 }
