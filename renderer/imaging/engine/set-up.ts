@@ -1,4 +1,4 @@
-import { getShouldUseCPURendering, init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
+import { cache, Enums, eventTarget, getShouldUseCPURendering, init as initCore, metaData as coreMetadata } from '@cornerstonejs/core'
 import { metaData, registerDefaultProviders } from '@cornerstonejs/metadata'
 import { init as initTools } from '@cornerstonejs/tools'
 import { log as headerLog } from 'dcmjs'
@@ -12,6 +12,8 @@ import { keepPalettesFromToolkit } from '../headers/image-header.ts'
 import { registerImagePlane } from '../headers/image-plane.ts'
 import { registerUltrasoundCalibration } from '../headers/ultrasound-calibration.ts'
 import { showGreyTables } from '../stack/grey-tables.ts'
+import { enabledViewportIds, getStackViewport } from '../stack/viewports.ts'
+import { spareSmallComputer } from '../voxels/image-room.ts'
 
 /**
  * A faulty build can load the toolkit twice. Images would then find nothing of their headers, since these lie in the
@@ -30,6 +32,7 @@ export function prepareReading(): void {
   // Many scanners break rules of the header, and a line in the log for each such attribute of each file would slow
   // reading down.
   for (const log of [headerLog, headerLog.getLogger('validation.dcmjs')]) log.setLevel('silent', false)
+  spareSmallComputer()
   registerFileImageLoader()
   warmUpDecoding()
   registerFrameHeaders()
@@ -39,6 +42,13 @@ export function prepareReading(): void {
   registerUltrasoundCalibration()
 }
 
+/** The cache drops the images that were not asked for the longest. One that a resting cell shows must not be among them. */
+function keepShownImages(): void {
+  eventTarget.addEventListener(Enums.Events.IMAGE_CACHE_IMAGE_ADDED, () => {
+    for (const id of enabledViewportIds()) cache.getImage(getStackViewport(id)?.getCurrentImageId() ?? '')
+  })
+}
+
 function setUp(): void {
   // One graphics context serves all cells. The toolkit would otherwise open seven.
   initCore({ rendering: { webGlContextCount: 1 } } as Parameters<typeof initCore>[0])
@@ -46,6 +56,7 @@ function setUp(): void {
   if (getShouldUseCPURendering()) throw new NoGraphicsError()
   initTools()
   showGreyTables()
+  keepShownImages()
   installWebglRecovery((message) => console.warn(`[webgl-recovery] ${message}`))
 }
 
