@@ -74,6 +74,8 @@ export function fillBitByBit(volume: ImageVolume): void {
     // When its engine has ended, the texture is gone already, and the toolkit must not reach for the graphics any more.
     if (drawnOn?.isDeleted()) toolkit.setOpenGLRenderWindow(null)
     toolkit.destroyTexture()
+    // The browser passes this on with the next picture, and there may be none: a smaller volume would find no memory.
+    if (isDrawn()) drawnOn!.get3DContext().flush()
     waiting.clear()
   }
   const texture: VoxelTexture = {
