@@ -1,8 +1,11 @@
 /** Finds every DICOM file below the chosen folders. */
+import { stat } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import type { ScanResult } from '#shared/studies/scan-records.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
+import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import type { FolderListings } from '../files/walk-files.ts'
@@ -11,11 +14,15 @@ import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
 import { readImagesAhead } from './folder-prefetch.ts'
-import { keepIncompleteFiles } from './incomplete-files.ts'
+import { keepIncompleteFiles, readIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import { watchSources } from './watched-source.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
+
+const LOOK_AGAIN_MS = 3000
+/** A large file may take so long until the next one comes. */
+const COPY_PAUSES_MS = 60_000
 
 /** With a DICOMDIR the scan lists the files that it names at once, and reads them afterwards. Otherwise it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
@@ -35,20 +42,45 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
   const feed = openScanFeed(folders[0] ?? '', options, await watchSources(tops))
   const { omissions } = feed
   let rejectedFiles = 0
-  await readHeaders(listFiles(tops, { maxFiles, listings }, omissions), signal, ({ filePath }, { instance, refusal }) => {
-    if (instance) feed.putHeader(instance)
-    else {
-      rejectedFiles++
-      omissions.refuse(filePath, refusal)
-    }
-    feed.countFile()
-  })
-  await feed.flush('complete')
+  const seen = new Set<string>()
+  const readNew = async (isLater: boolean) => {
+    const known = { count: seen.size, has: (filePath: string) => seen.has(filePath) }
+    await readHeaders(listFiles(tops, { maxFiles, known, listings }, omissions), signal, ({ filePath }, { instance, refusal }) => {
+      // Only half of it may be copied. The next look finds it whole.
+      if (isLater && (!instance || instance.isDamaged)) return
+      seen.add(filePath)
+      if (instance) feed.putHeader(instance)
+      else {
+        rejectedFiles++
+        omissions.refuse(filePath, refusal)
+      }
+      feed.countFile()
+    })
+    if (!isLater || seen.size > known.count) await feed.flush('complete')
+  }
+  await readNew(false)
   keepIncompleteFiles(feed, signal)
+  followCopy(tops, seen, signal, () => readNew(true)).catch(() => {
+    // The user has opened something else, or removed the drive.
+  })
   // While it waits for this answer, the window does not listen to what is told of a source.
   void feed.look()
   void readImagesAhead(feed, options)
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
+}
+
+/** Looks again for as long as somebody copies files into the folders. `seen` are the files found so far. */
+async function followCopy(tops: readonly string[], seen: ReadonlySet<string>, signal: AbortSignal, look: () => Promise<void>): Promise<void> {
+  while (await isFilling(new Set([...tops, ...Array.from(seen, (filePath) => path.dirname(filePath))]))) {
+    await delay(LOOK_AGAIN_MS, undefined, { signal })
+    await readIncompleteFiles()
+    await look()
+  }
+}
+
+async function isFilling(folders: Iterable<string>): Promise<boolean> {
+  for (const folder of folders) if (Math.abs(Date.now() - (await stat(systemPath(folder))).ctimeMs) < COPY_PAUSES_MS) return true
+  return false
 }
 
 /** What lies inside another folder is read with that one. */

@@ -93,6 +93,13 @@ test.each<[string, Record<string, Uint8Array>]>([
   expect(partials).toHaveLength(before + 1)
 })
 
+test('files that somebody copies into the folder after the scan are listed, too', async () => {
+  await grantPath(folder)
+  await ask('dicom:scanFolder', folder)
+  await writeFiles(folder, { 'later/8': makeDicom({ InstanceNumber: 8 }) })
+  await vi.waitFor(() => expect(partials.at(-1)?.instances).toMatchObject([{ instanceNumber: 8 }]), 20_000)
+})
+
 test('files of another stick do not join the list in the place of those that could not be read', async () => {
   await writeFiles(folder, { 'b/empty': new Uint8Array() })
   await grantPath(folder)
