@@ -24,6 +24,7 @@ type Job = {
   readonly isRetry?: true
 }
 
+const FIRST_BATCH = 4
 const MAX_BATCH = 32
 const BATCH_MS = 50
 /** A second job saves the worker from waiting for the host between two. */
@@ -55,7 +56,7 @@ export function createParsePool({ script, workers: workerCount, onUnavailable, .
   let isOff = workerCount === 0 || !existsSync(script)
   let losses = 0
   let hostParses = 0
-  let batchSize = 4
+  let batchSize = FIRST_BATCH
 
   function parse(files: readonly string[], signal?: AbortSignal): Promise<readonly HeaderParseResult[]> {
     if (files.length === 0) return Promise.resolve([])
@@ -147,7 +148,11 @@ export function createParsePool({ script, workers: workerCount, onUnavailable, .
   }
 
   return {
-    start: dispatch,
+    start() {
+      // In the cloud each file may take a second, whatever the pace of the last folder.
+      batchSize = FIRST_BATCH
+      dispatch()
+    },
     parse,
     batchSize: () => batchSize,
     close() {

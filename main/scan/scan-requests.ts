@@ -11,6 +11,7 @@ import { askingPage, handle } from '../core/requests.ts'
 import { resetOpenReadStats } from '../files/open-read-stats.ts'
 import { clearFileReadCache } from '../files/read-cache.ts'
 import { readWholeFile } from '../files/whole-file-read.ts'
+import { startParseWorkers } from '../headers/parse-pool.ts'
 import { readIncompleteFiles } from './incomplete-files.ts'
 import { scanFile } from './scan-file.ts'
 import { scanFolder, scanFolders } from './scan-folder.ts'
@@ -60,6 +61,7 @@ export function registerScanRequests() {
 /** Call when the path has been checked. Closes what the window had open, and sends what the new scan finds to the page that asked. */
 export function startScan(asked: number): ScanOptions {
   const signal = startScanSession(asked)
+  startParseWorkers()
   clearFileReadCache()
   leaveOpenSource()
   resetOpenReadStats()
