@@ -24,6 +24,9 @@ function compareFolders(a: string, b: string): number {
   return folderRank(a) - folderRank(b) || naturalOrder.compare(a, b)
 }
 
+/** Up to macOS 13, a file that only iCloud holds has left this behind. By its own name it counts as unreadable until it has come back. */
+const IN_CLOUD = /^\.(.+)\.icloud$/
+
 type SkipReason = 'unreadable' | 'link'
 /** What folders held at the time `listedAt`, by `performance.now()`. */
 export type FolderListings = Map<string, { readonly entries: readonly FolderEntry[]; readonly listedAt: number }>
@@ -92,7 +95,7 @@ async function* listFolder(
       if (entry.isDirectory()) subfolders.push(entry.name)
       if (entry.isSymbolicLink()) onSkipped(path.join(folder, entry.name), 'link')
       if (!entry.isFile()) continue
-      files.push(entry.name)
+      files.push(entry.name.replace(IN_CLOUD, '$1'))
       if (files.length < BATCH_SIZE) continue
       yield inOrder()
       files = []

@@ -121,6 +121,7 @@ describe('names what it leaves out', () => {
     ['an archive beside folders of images', { 'ann/head/1': slice(1), 'bob.zip': zip, 'bin/library.zip': zip }, { 'bob.zip': 'archive' }],
     ['no archive that belongs to a disc', { 'disc/DICOMDIR': named('IM/1'), 'disc/IM/1': slice(1), 'disc/viewer.zip': zip, 'bob.zip': zip }, { 'bob.zip': 'archive' }],
     ['an empty file among images, not one among programs', { 1: slice(1), 2: new Uint8Array(), 'bin/lock': new Uint8Array(), 'b/3.dcm': new Uint8Array() }, { 2: 'empty', 'b/3.dcm': 'empty' }],
+    ['an image that only iCloud holds', { 1: slice(1), '.2.dcm.icloud': zip }, { '2.dcm': 'unreadable' }],
     ['nothing of what systems add to a drive', { 1: slice(1), '._1.dcm': zip, '__MACOSX/2.dcm': zip, '$RECYCLE.BIN/S-1/3': slice(3), '.Trash-1000/files/4': slice(4), '.Trashes/501/5.dcm': damaged, 'System Volume Information/6.dcm': damaged, 'lost+found/#7': damaged }, {}],
     ['files beyond the limit', { 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
     ['files beyond the limit, beside a DICOMDIR', { DICOMDIR: named('1'), 1: slice(1), 2: slice(2), 3: slice(3) }, {}, 2],
