@@ -69,10 +69,12 @@ export async function openCdMount(mountPath: string, isOneOfSeveral = false): Pr
   debugLog('cd-load', 'finishScanSuccess', { ms: ms() })
 }
 
+const isDicomdir = (filePath: string) => /[\\/]dicomdir$/i.test(filePath)
+
 export async function openDicomFilePath(filePath: string): Promise<void> {
   const scan = await openSource('file', filePath, async (isOver) => {
     // Many open a disc by the file that lists it. Read as a folder, several files at a time, it would take far longer.
-    const isOpened = /[\\/]dicomdir$/i.test(filePath) && (await openDiscOf(filePath, isOver))
+    const isOpened = isDicomdir(filePath) && (await openDiscOf(filePath, isOver))
     return isOpened ? undefined : vexa.scanFile(filePath)
   })
   if (!scan) return
@@ -88,7 +90,9 @@ function explainFile(filePath: string, scan: ScanResult): void {
   const instances = [...scanSessionApi.instances()]
   const opened = instances.find((instance) => loosePathKey(instance.filePath) === loosePathKey(filePath))
   const refusal = scan.refusals?.[0]?.reason
-  if (refusal === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
+  // People send it alone. What is found then are other images, as in a folder of downloads.
+  if (isDicomdir(filePath) && !scan.warnings.some((warning) => warning.includes('DICOMDIR'))) showNotice((t) => t('scan.dicomdirAlone'))
+  else if (refusal === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
   else if (refusal && refusal !== 'notDicom') showNotice((t) => `${filePath.split(/[\\/]/).at(-1)} ${t(`studyBrowser.refusal.${refusal}`)}.`)
   else if (scan.dicomFiles > 0 && scan.displayableFiles === 0 && !isNonImageKind(opened?.kind)) {
     const modality = instances[0]?.modality ?? '—'
