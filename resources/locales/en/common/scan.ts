@@ -29,7 +29,7 @@ export const scan = {
   sourceChanged: 'The disc, drive or folder has changed since it was opened. Open it again to see what it holds now.',
   sourceGone: 'The disc, drive or folder is no longer there, so images may be missing. Connect it again. If they do not come back, open it anew.',
   viewerNotReady: 'The image is still loading. Try again when it is shown.',
-  zipError: 'The ZIP archive could not be opened. It may be damaged or protected by a password, or the disk may be full.',
+  zipError: 'The ZIP archive could not be opened. It may be damaged, or the disk may be full. If it has a password, unpack it yourself and open the folder.',
   zipIncomplete: 'Some files of the ZIP archive could not be unpacked, so images may be missing ({{count}}): {{names}}',
   zipTooLarge: 'This ZIP archive is too large to open here. Unpack it yourself and open the folder.',
 } as const

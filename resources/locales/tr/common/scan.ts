@@ -29,7 +29,7 @@ export const scan = {
   sourceChanged: 'Disk, sürücü veya klasör açıldıktan sonra değişti. Şimdiki içeriğini görmek için yeniden açın.',
   sourceGone: 'Disk, sürücü veya klasör artık yerinde değil, görüntüler eksik olabilir. Yeniden bağlayın. Geri gelmezlerse tekrar açın.',
   viewerNotReady: 'Görüntü hâlâ yükleniyor. Görüntü gelince yeniden deneyin.',
-  zipError: 'ZIP arşivi açılamadı. Arşiv bozuk veya parolalı ya da disk dolu olabilir.',
+  zipError: 'ZIP arşivi açılamadı. Arşiv bozuk ya da disk dolu olabilir. Parolalıysa arşivi kendiniz çıkarın ve klasörü açın.',
   zipIncomplete: 'ZIP arşivindeki bazı dosyalar çıkarılamadı, görüntüler eksik olabilir ({{count}}): {{names}}',
   zipTooLarge: 'Bu ZIP arşivi burada açılamayacak kadar büyük. Arşivi kendiniz çıkarın ve klasörü açın.',
 } as const
