@@ -29,7 +29,8 @@ export async function pickFolder(): Promise<void> {
 
 export async function pickDicomFile(): Promise<void> {
   const picked = await pick(() => vexa.openDicomFile())
-  if (picked && 'filePath' in picked) await openDicomFilePath(picked.filePath)
+  // People choose archives here, too, since Windows hides the endings of names.
+  if (picked && 'filePath' in picked) await (/\.zip$/i.test(picked.filePath) ? openZipPath : openDicomFilePath)(picked.filePath)
 }
 
 export async function pickZip(): Promise<void> {
