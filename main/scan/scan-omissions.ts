@@ -9,7 +9,7 @@ import { isUnderRoot } from '../access/path-key.ts'
 const MAX_REFUSALS = 100
 
 /** Files refused for one of these reasons may only have been incomplete, as while somebody copies them. */
-const MAY_PASS: ReadonlySet<FileRefusal['reason']> = new Set(['unreadable', 'notDicom', 'empty', 'unparsable', 'unidentified', 'missing'])
+const MAY_PASS: ReadonlySet<FileRefusal['reason']> = new Set(['unreadable', 'notDicom', 'empty', 'unparsable', 'unidentified', 'missing', 'abandoned'])
 
 /** Files refused for one of these reasons are no slices of the series beside them. Any other one may be. */
 const IN_NO_OTHER_SERIES: ReadonlySet<FileRefusal['reason']> = new Set(['tooLarge', 'unidentified', 'link', 'archive'])
