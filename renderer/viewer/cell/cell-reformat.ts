@@ -1,6 +1,9 @@
 /** Shows a cell's series in another plane than the one in which it was acquired. */
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
+import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
+import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
+import { getGpuClass } from '../../analytics/index.ts'
 import {
   cellView, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane, type SeriesVolume,
 } from '../../imaging/index.ts'
@@ -86,6 +89,8 @@ export function createCellReformat(cell: {
     unfollowChoice ??= tiltChoices.subscribe(followChoice)
     state.setState({ loading, failure: null })
     try {
+      // Drivers that draw with the processor take no texture of 1 GiB, at 32 bits for each voxel: one would show plain grey, the other crash.
+      if (estimateVolumeBytes(instances, getSeriesFrameCount({ instances })) * 2 >= 2 ** 30 && getGpuClass() === 'software') throw new SegmentationCacheError()
       const correctGantryTilt = wantsGantryTiltCorrection(seriesUID)
       const volume = await loadMprVolume({ seriesInstanceUID: seriesUID, instances, signal, correctGantryTilt })
       // The volume may be there before the acquired image is, of which a copy stays on screen until the plane has been drawn.

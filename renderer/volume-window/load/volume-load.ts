@@ -7,7 +7,7 @@ import { isSourceChanged } from '#shared/errors/source-changed.ts'
 import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
-import { reportUsage, type GpuFacts } from '../../analytics/index.ts'
+import { getGpuClass, reportUsage, type GpuFacts } from '../../analytics/index.ts'
 import {
   loadMprVolume, MprGeometryError, NoGraphicsError, SegmentationCacheError, slicesWithin, type MprVolumeLoadRequest, type SeriesVolume,
 } from '../../imaging/index.ts'
@@ -62,6 +62,9 @@ export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
   /** Calls one of the two once the user has said whether another volume may take the place of the one on screen. */
   readonly askToReplace?: (replace: () => void, keep: () => void) => void
 }
+
+/** Drivers that draw with the processor take no larger volume. One would show plain grey, the other crash. */
+const MOST_BYTES_WITHOUT_CARD = 2 ** 30 - 1
 
 /** Fewer slices show hardly anything of the body. */
 const LEAST_SLICES = 64
@@ -118,6 +121,9 @@ export function createVolumeLoad({ seriesInstanceUID, instances }: AdvancedViewe
     const { signal } = loading
     corrects = wantsGantryTiltCorrection(seriesInstanceUID)
     state.setState({ failure: undefined, progress: { loaded: 0, total: 0 } })
+    // The planes are drawn from numbers of 32 bits, the 3-D view from 16.
+    const room = MOST_BYTES_WITHOUT_CARD / estimateVolumeBytes(instances, slices) / (kind === 'volume3d' ? 1 : 2)
+    if (room < 1 && getGpuClass() === 'software') return fail(tooManyFor(room), 'memory')
     const monitor = createMprStrainMonitor({
       signal,
       getMemoryUsage: vexa.getMemoryUsage,
