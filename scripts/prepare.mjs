@@ -225,5 +225,5 @@ export async function prepareBrowser() {
     aptGet('install', '-y', '-q', '--no-install-recommends', ...packages)
     browser = findBrowser()
   }
-  return browser ?? giveUp('Orvelle shows its windows with Chrome, Edge or Chromium: install one of them, or set ORVELLE_BROWSER to its program file.')
+  return browser ?? giveUp('Orvelle shows its windows with Chrome, Edge or Chromium: install one of them (not as a Flatpak), or set ORVELLE_BROWSER to its program file.')
 }

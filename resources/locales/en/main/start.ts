@@ -1,9 +1,9 @@
 /** Why the program cannot start. */
 export const start = {
-  noDataFolder: 'Orvelle has no place for its data: {{reason}}. Set ORVELLE_USER_DATA to a folder that you may write to.',
+  noDataFolder: 'Orvelle has no place for its data: {{reason}}. Set ORVELLE_USER_DATA to a folder of this computer that you may write to.',
   notAnswering: 'Orvelle is already running but does not answer. End it, then start it again.',
   noLoopback: 'Orvelle reaches its own windows at the address 127.0.0.1, which does not work on this computer. Its loopback network may be off ("ip link set lo up" turns it on in Linux), or a firewall may block it.',
-  noBrowser: 'Orvelle needs an installed Chrome, Edge or Chromium.',
+  noBrowser: 'Orvelle needs an installed Chrome, Edge or Chromium (not as a Flatpak).',
   /** The reasons are texts from below, one for each browser. */
   noBrowserWorks: 'Orvelle shows its windows with an installed browser, but no browser of this computer can do that now.\n\n{{reasons}}\n\nWhat helps: install another browser (Chrome, Edge or Chromium), or show this message to whoever looks after this computer.',
   browserNotStarted: 'The browser "{{program}}" cannot be started.',

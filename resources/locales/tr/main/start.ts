@@ -1,9 +1,9 @@
 /** Why the program cannot start. */
 export const start = {
-  noDataFolder: 'Orvelle verilerini kaydedecek bir yer bulamadı: {{reason}}. ORVELLE_USER_DATA ayarına, yazma izniniz olan bir klasörü verin.',
+  noDataFolder: 'Orvelle verilerini kaydedecek bir yer bulamadı: {{reason}}. ORVELLE_USER_DATA ayarına, bu bilgisayarda yazma izniniz olan bir klasörü verin.',
   notAnswering: 'Orvelle zaten çalışıyor ama yanıt vermiyor. Önce onu kapatın, sonra yeniden başlatın.',
   noLoopback: 'Orvelle kendi pencerelerine 127.0.0.1 adresinden ulaşır, ancak bu adres bu bilgisayarda çalışmıyor. Geri döngü ağı kapalı olabilir (Linux\'ta "ip link set lo up" komutu açar) veya bir güvenlik duvarı engelliyor olabilir.',
-  noBrowser: 'Orvelle için bilgisayarda Chrome, Edge veya Chromium kurulu olmalıdır.',
+  noBrowser: 'Orvelle için bilgisayarda Chrome, Edge veya Chromium kurulu olmalıdır (Flatpak olarak değil).',
   /** The reasons are texts from below, one for each browser. */
   noBrowserWorks: 'Orvelle pencerelerini kurulu bir tarayıcıyla gösterir, ancak bu bilgisayardaki hiçbir tarayıcı şu anda bunu yapamıyor.\n\n{{reasons}}\n\nÇözüm: Başka bir tarayıcı (Chrome, Edge veya Chromium) kurun ya da bu iletiyi bilgisayarınızdan sorumlu kişiye gösterin.',
   browserNotStarted: '"{{program}}" tarayıcısı başlatılamıyor.',
