@@ -1,6 +1,6 @@
 /** `npm run example` opens a computed head, for whoever has no images at hand. The pictures of the help show the same one. */
 import path from 'node:path'
-import { out, prepareProgram, root } from './prepare.mjs'
+import { out, prepareStart, root } from './prepare.mjs'
 
 async function computeHead(folder) {
   const { runnerImport } = await import('vite')
@@ -8,6 +8,6 @@ async function computeHead(folder) {
   await writeExam(path.join(folder, 'heads'), 'heads')
 }
 
-await prepareProgram({ example: computeHead })
+await prepareStart({ example: computeHead })
 process.argv.push(path.join(out, 'example', 'heads'))
 await import('./start.mjs')

@@ -24,6 +24,9 @@ export function giveUp(message) {
   process.exit(1)
 }
 
+/** What keeps a computer from building sources that may be right. */
+class Obstacle extends Error {}
+
 function run(command, args, options = {}) {
   return spawnSync(command, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'], ...options }).status === 0
 }
@@ -32,16 +35,17 @@ function run(command, args, options = {}) {
  * Answers the function that lifts the lock, or undefined while another process holds it. The system lifts it when its holder
  * ends, in whatever way. The program's own lock does the same, but cannot be used here, because it may not be built yet.
  */
-async function takeLock() {
+async function takeLock(name) {
+  mkdirSync(out, { recursive: true })
   // macOS and Windows open a file for one process alone. Node has no constants for these flags.
   const alone = { darwin: 0x20 | constants.O_NONBLOCK, win32: 0x10000000 }[process.platform]
   try {
     if (alone !== undefined) {
-      const file = openSync(path.join(root, 'out/.preparing'), constants.O_RDWR | constants.O_CREAT | alone)
+      const file = openSync(path.join(root, `out/.${name}`), constants.O_RDWR | constants.O_CREAT | alone)
       return () => closeSync(file)
     }
     // A name that begins with a zero byte is no file: it ends with the process that listens on it.
-    const server = createServer().listen(`\0orvelle-preparing-${createHash('sha256').update(root).digest('hex')}`)
+    const server = createServer().unref().listen(`\0orvelle-${name}-${createHash('sha256').update(root).digest('hex')}`)
     await once(server, 'listening')
     return () => server.close()
   } catch (error) {
@@ -52,9 +56,8 @@ async function takeLock() {
 
 /** When several starts come at once, one prepares the program. The others wait for it and find everything ready. */
 async function oneAtATime(work) {
-  mkdirSync(out, { recursive: true })
-  let release = await takeLock()
-  for (; !release; release = await takeLock()) await delay(100)
+  let release = await takeLock('preparing')
+  for (; !release; release = await takeLock('preparing')) await delay(100)
   try {
     return await work()
   } finally {
@@ -63,13 +66,16 @@ async function oneAtATime(work) {
 }
 
 const installedStamp = path.join(root, 'node_modules', '.installed-lock')
-const packagesNow = () => createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).digest('hex')
+/** Some packages are for one system and processor alone, and the folder may have been copied from another computer. */
+const packagesNow = () => createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json'))).update(process.platform + process.arch).digest('hex')
 const isInstalled = () => existsSync(installedStamp) && readFileSync(installedStamp, 'utf8') === packagesNow()
 
 /** Whoever interrupts it ends npm, too, which would otherwise go on for half a minute and spoil what the next start installs. */
-async function npm(command) {
-  const options = { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] }
-  const args = [command, '--no-progress', '--loglevel=error']
+async function npm(...command) {
+  // In many offices a proxy or virus scanner opens encrypted connections. The system knows its certificate, and npm does not.
+  const env = { NODE_USE_SYSTEM_CA: '1', ...process.env }
+  const options = { cwd: root, env, stdio: ['ignore', 'inherit', 'inherit'] }
+  const args = ['--no-progress', '--loglevel=error', ...command]
   // On Windows npm is a script that only a shell can start. Given separate arguments for a shell, Node 24 warns of attacks.
   const running = process.platform === 'win32' ? spawn(`npm ${args.join(' ')}`, { ...options, shell: true }) : spawn('npm', args, options)
   const interrupt = () => {
@@ -85,11 +91,15 @@ async function npm(command) {
 async function installMissing() {
   if (isInstalled()) return
   console.log('Installing packages …')
-  if (!(await npm('ci')) && !(await npm('install'))) giveUp('The packages could not be installed; the lines above say why.')
+  // Without a connection, or behind a proxy that refuses, npm asks for all packages again and again. So it first asks for one that it
+  // has not kept, and if none comes, does with those that it has.
+  const isConnected = await npm('cache', 'add', 'pend', '--fetch-retries=0', '--cache=node_modules/.npm')
+  const from = isConnected ? [] : ['--offline', '--loglevel=silent']
+  if (!(await npm('ci', ...from)) && !(await npm('install', ...from))) throw new Obstacle('The packages could not be installed; the lines above say why.')
   writeFileSync(installedStamp, packagesNow())
 }
 
-export const installPackages = () => oneAtATime(installMissing)
+export const installPackages = () => oneAtATime(installMissing).catch((error) => giveUp(error.message))
 
 /** The builds replace the name BUILD_SETTINGS in the code by this text. */
 const buildSettings = () => (settingsFile ? JSON.stringify(JSON.parse(readFileSync(settingsFile, 'utf8'))) : '{}')
@@ -124,27 +134,31 @@ function tellIfBlocked(error) {
   for (let cause = error; cause; cause = cause.cause) causes.push(cause.message)
   const refusal = causes.find((message) => !message.startsWith('Cannot find'))
   if (!error.message.startsWith('Cannot find native binding') || !refusal) throw error
-  giveUp(`This computer does not load a file that is needed to build Orvelle. On Windows, "Smart App Control" or an administrator may have blocked it.\n${refusal}`)
+  throw new Obstacle(`This computer does not load a file that the build needs. On Windows, "Smart App Control" or an administrator may have blocked it.
+Start Orvelle on another computer, and copy the folder "out" from there into "${root}".\n${refusal}`)
 }
 
-/** Builds into a new folder, which then replaces the old one at once: a running program never sees half a build. */
-async function buildIfStale(name, build) {
-  if (isUpToDate(name)) return
-  if (root.includes('#')) giveUp(`Orvelle cannot be built in "${root}", because that name holds a "#". Move it to another folder.`)
-  const target = path.join(out, name)
-  const sources = sourcesNow(name)
-  console.log(`Building ${name} …`)
-  const fresh = path.join(out, `.${name}-${process.pid}`)
-  const old = `${fresh}-old`
+/** Builds into a new folder. What is complete there replaces the old builds at once, so that those of one version stay together. */
+async function buildStale(builds) {
+  if (root.includes('#')) throw new Obstacle(`The name "${root}" holds a "#". Move Orvelle to another folder.`)
+  const stale = Object.keys(builds).filter((name) => !isUpToDate(name))
+  const fresh = path.join(out, `.build-${process.pid}`)
   try {
-    await build(fresh).catch(tellIfBlocked)
-    writeFileSync(path.join(fresh, '.sources'), sources)
+    for (const name of stale) {
+      const sources = sourcesNow(name)
+      console.log(`Building ${name} …`)
+      await builds[name](path.join(fresh, name)).catch(tellIfBlocked)
+      writeFileSync(path.join(fresh, name, '.sources'), sources)
+    }
     // The host that has just been built brings along how it renames folders that a virus scanner still holds.
-    const { renameFolder } = await import(pathToFileURL(path.join(name === 'host' ? fresh : path.join(out, 'host'), 'retry-while-busy.js')).href)
-    if (existsSync(target)) await renameFolder(target, old)
-    await renameFolder(fresh, target)
+    const host = path.join(stale.includes('host') ? fresh : out, 'host')
+    const { renameFolder } = await import(pathToFileURL(path.join(host, 'retry-while-busy.js')).href)
+    for (const name of stale) {
+      if (existsSync(path.join(out, name))) await renameFolder(path.join(out, name), path.join(fresh, `old-${name}`))
+      await renameFolder(path.join(fresh, name), path.join(out, name))
+    }
   } finally {
-    for (const left of [fresh, old]) rmSync(left, { recursive: true, force: true, maxRetries: 5 })
+    rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
   }
 }
 
@@ -178,34 +192,44 @@ async function buildPages(outDir) {
 }
 
 /** Somebody else may have installed the program, in a folder that its user can only read. */
-function canBuild() {
+function checkFolder() {
   try {
     mkdirSync(out, { recursive: true })
     rmdirSync(mkdtempSync(path.join(out, '.try-')))
-    return true
   } catch {
-    return false
+    throw new Obstacle(`You may not write to "${out}". Start Orvelle once as somebody who may, or copy its folder to a place of your own.`)
   }
 }
 
-/** `more` are functions that build what else is needed, by their names in `SOURCES`. */
-export async function prepareProgram(more = {}) {
+/** Builds what has changed. `more` are functions that build what else is needed, by their names in `SOURCES`. */
+export async function prepareProgram(more = {}, isStart = false) {
   const builds = { host: buildHost, pages: buildPages, ...more }
   const names = Object.keys(builds)
+  const isReady = () => isInstalled() && names.every(isUpToDate)
   // What is ready does not wait for another build, such as that of a release.
-  if (isInstalled() && names.every(isUpToDate)) return
-  if (!canBuild()) {
-    if (!names.every(isBuilt)) {
-      giveUp(`Orvelle is not built yet, and you may not write to "${out}". Start it once as somebody who may, or copy its folder to a place of your own.`)
-    }
-    if (!names.every(isUpToDate)) console.warn(`Orvelle starts as it was last built, because you may not write to "${out}".`)
-    return
+  if (isReady()) return
+  try {
+    checkFolder()
+    await oneAtATime(async () => {
+      if (isReady()) return
+      if (isStart && names.every(isBuilt) && !(await takeLock('running'))) throw new Obstacle('What has changed shows once all its windows are closed.')
+      await installMissing()
+      await buildStale(builds)
+    })
+  } catch (error) {
+    if (!(error instanceof Obstacle)) throw error
+    if (!isStart || !names.every(isBuilt)) giveUp(`Orvelle could not be built. ${error.message}`)
+    console.warn(`Orvelle runs as it was last built. ${error.message}`)
   }
-  await oneAtATime(async () => {
-    await installMissing()
-    for (const name of names) await buildIfStale(name, builds[name])
-  })
 }
+
+let start
+
+/**
+ * Where the computer cannot build, a start takes what was built before. From then on it keeps a lock until the program ends, because
+ * open windows still need the files of their build. The example has prepared its start already.
+ */
+export const prepareStart = (more) => (start ??= prepareProgram(more, true).then(() => takeLock('running').catch(() => {})))
 
 function isDebianAsRoot() {
   return process.platform === 'linux' && process.getuid() === 0 && existsSync('/usr/bin/apt-get')

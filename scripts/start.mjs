@@ -1,7 +1,7 @@
 /** `npm start -- PATH` opens the viewer, with the folder or file if one is given. */
 import { existsSync } from 'node:fs'
 import path from 'node:path'
-import { giveUp, prepareBrowser, prepareProgram } from './prepare.mjs'
+import { giveUp, prepareBrowser, prepareStart } from './prepare.mjs'
 
 // Windows hands over "D:\" as D:" and the program itself opens that, too.
 const isThere = (argument) => existsSync(argument) || existsSync(argument.replace(/"$/, path.sep))
@@ -15,6 +15,6 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
   giveUp('There is no display to open a window on. Start it from a desktop session, or on a virtual display: xvfb-run npm start -- PATH')
 }
 
-await prepareProgram()
+await prepareStart()
 await prepareBrowser()
 await import('../out/host/index.js')
