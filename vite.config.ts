@@ -20,6 +20,8 @@ const pdfParts: Plugin = {
 export default defineConfig({
   plugins: [react(), correctedLibraries, everyCorrectionMade, pdfParts],
   resolve: {
+    // On a network drive of Windows, a file's real path may begin with the server's name, and so lie outside the project.
+    preserveSymlinks: true,
     // vtk.js imports this package for reading XML, which nothing here does. In a bundle the package breaks every page.
     alias: { xmlbuilder2: 'data:text/javascript,export const create = undefined' },
   },
