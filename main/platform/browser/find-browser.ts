@@ -35,8 +35,8 @@ function isProgram(file: string): boolean {
 }
 
 export function findBrowsers(): InstalledBrowser[] {
-  // The command line of Windows takes quotation marks around a path for a part of the setting.
-  const named = process.env.ORVELLE_BROWSER?.replaceAll('"', '')
+  // The command line of Windows takes quotation marks around a path for a part of the setting. To its user on macOS, a browser is a folder.
+  const named = process.env.ORVELLE_BROWSER?.replaceAll('"', '').replace(/([^/]+)\.app\/?$/, '$&/Contents/MacOS/$1')
   if (named) return [{ name: path.parse(named).name, program: named }]
   return BROWSERS.flatMap((browser) => {
     const program = programsOf(browser).find(isProgram)
