@@ -27,7 +27,7 @@ async function inTime<T>({ kill }: BrowserProcess, answer: Promise<T>): Promise<
 }
 
 async function spawnAnswering({ name, program }: InstalledBrowser, profileFolder: string, flags: readonly string[]): Promise<BrowserProcess> {
-  for (const end = Date.now() + PROFILE_FREE_MS; ; await delay(200)) {
+  for (let end: number | undefined; ; await delay(200)) {
     const isFolderUsed = watchFolderUse(profileFolder)
     const browser = await spawnBrowser(program, profileFolder, flags)
     const started = Date.now()
@@ -48,6 +48,8 @@ async function spawnAnswering({ name, program }: InstalledBrowser, profileFolder
     if (isLeftToOther && !isFolderUsed()) return refuse('folderPrescribed')
     if (Date.now() - started >= ANSWER_LIMIT_MS) throw await startFailure('browserSilent', { browser: name })
     const words = browser.lastWords()
+    // The first start of an updated browser on Windows may take longer than that, and only puts the new version in its place.
+    end ??= Date.now() + PROFILE_FREE_MS
     if (Date.now() > end) throw await startFailure(words ? 'browserEndedSaying' : 'browserEnded', { browser: name, words })
   }
 }
