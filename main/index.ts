@@ -59,7 +59,10 @@ async function openFurther(path: string | null): Promise<void> {
   await (await running)(path)
 }
 instance = await claimInstance(userData, { path: openPath }, ({ path }) => openFurther(path)).catch(failForData)
-if (!instance) process.exit()
+if (!instance) {
+  console.log('Orvelle is already open, and shows this there. If you see no window, it is on another screen of yours, as at your desk.')
+  process.exit()
+}
 
 // A host that is ended while it starts takes the browser along. Later, `runProgram` lets the pages hand over their work first. The
 // listeners stay: one that was replaced would take a signal with it that has come but not been heard.
