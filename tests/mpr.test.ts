@@ -613,3 +613,14 @@ it('says why a short series has no planes, and lets the user give up at any time
   await open('Balls')
   await balls('coronal', 3)
 })
+
+it('opens on the screen of its main window, though the first screen is smaller', async () => {
+  const files = Object.fromEntries(imagesOf('Balls', 1, SLICES, ballsAt))
+  const { page, close } = await startProgram({ files, env: { ORVELLE_TEST_SCREEN: '1024x640}{1600x1000' } })
+  const session = await page.context().newCDPSession(page)
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  for (const bounds of [{ windowState: 'normal' }, { left: 1100 }] as const) await session.send('Browser.setWindowBounds', { windowId, bounds })
+  const window = await openWindow(page.getByRole('button', { name: /^Open MPR/ }))
+  await expect.poll(() => window.evaluate(() => [screenX > 1024, outerWidth > 1024])).toEqual([true, true])
+  await close()
+})

@@ -75,9 +75,14 @@ export function createWindowBounds(devTools: DevTools, { targetId }: Target, pag
 
   return {
     async apply() {
-      // A page that is being replaced by the next cannot tell its screen.
-      const [{ windowId }, area] = await Promise.all([systemWindow(), workAreaOf(page).catch(() => UNLIMITED)])
-      await setBounds(windowId, openingBounds(options, area))
+      const { windowId } = await systemWindow()
+      // A place was chosen to fit its screen, and the window may have opened on another. A page that is being replaced by the next cannot
+      // tell its screen.
+      const area = options.position ? UNLIMITED : await workAreaOf(page).catch(() => UNLIMITED)
+      const bounds = openingBounds(options, area)
+      await setBounds(windowId, bounds)
+      // Windows scales what comes from a screen of another scale.
+      if (options.position) await setBounds(windowId, bounds)
       if (options.maximised) await setBounds(windowId, { windowState: 'maximized' })
     },
     resized() {
