@@ -89,7 +89,9 @@ $ErrorActionPreference = 'Stop'
 Add-Type -AssemblyName System.Windows.Forms, System.Drawing
 [Windows.Forms.Application]::EnableVisualStyles()
 $r = $env:ORVELLE_DIALOG | ConvertFrom-Json
-$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }
+# Dialogs open beside their owner: on the screen where the user has just clicked.
+$place = [Windows.Forms.Screen]::FromPoint([Windows.Forms.Control]::MousePosition).WorkingArea.Location
+$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0; StartPosition = 'Manual'; Location = $place }
 # A program whose console stays hidden has its first window hidden, too. That is this one, so that the dialog is seen.
 $owner.Show(); $owner.Hide()
 if ($r.ask -eq 'message') {
