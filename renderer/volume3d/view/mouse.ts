@@ -22,6 +22,9 @@ type Move = (scene: VolumeScene, from: Point, to: Point) => Partial<VolumeScene>
 const FINE_AFTER_MS = 90
 const ZOOM_PER_PX = 0.006
 const ZOOM_PER_WHEEL = 0.0015
+/** A pinch on a touchpad comes as many small turns of the wheel with Ctrl. By this much the volume keeps to the fingers. */
+const ZOOM_PER_PINCH = 0.01
+const MOST_PINCHED = 50
 
 const way = ([x, y]: Point, [toX, toY]: Point): Point => [toX - x, toY - y]
 
@@ -177,7 +180,9 @@ export function followMouse(view: HTMLElement): () => void {
     event.preventDefault()
     // A loop is drawn over the picture, and would cut away something else than it was drawn around.
     if (lasso.getState().length > 0) return
-    changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, Math.exp(-event.deltaY * ZOOM_PER_WHEEL), grid, size) }))
+    const isPinch = event.ctrlKey && Math.abs(event.deltaY) < MOST_PINCHED
+    const zoomPerPx = isPinch ? ZOOM_PER_PINCH : ZOOM_PER_WHEEL
+    changeScene(({ eye, grid, size }) => ({ eye: zoomed(eye, Math.exp(-event.deltaY * zoomPerPx), grid, size) }))
   }, { passive: false, signal })
   return () => {
     // Another volume may come while the hand is at work.
