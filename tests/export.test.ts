@@ -156,7 +156,7 @@ const base64 = (bytes: AllowSharedBufferSource) => Buffer.from(bytes as Uint8Arr
 /** Every frame of a film, with the time for which it is shown. */
 async function play(film: Buffer) {
   const track = await new Input({ source: new BufferSource(film), formats: ALL_FORMATS }).getPrimaryVideoTrack()
-  const { codec, description } = (await track!.getDecoderConfig())!
+  const { codec, description, colorSpace } = (await track!.getDecoderConfig())!
   const packets = []
   for await (const { data, type, timestamp, duration } of new EncodedPacketSink(track!).packets()) packets.push({ data: base64(data), type, timestamp, duration })
   const greys = await page.evaluate(
@@ -179,13 +179,14 @@ async function play(film: Buffer) {
     },
     { codec, description: description && base64(description), packets },
   )
-  return { greys, times: packets.map(({ timestamp, duration }) => [timestamp, duration]) }
+  return { greys, times: packets.map(({ timestamp, duration }) => [timestamp, duration]), isFullRange: colorSpace?.fullRange }
 }
 
 it.each([['mp4', 'MP4 (H.264)'], ['webm', 'WebM (recommended)']])('makes a %s of all slices, each once and for its time', async (ending, format) => {
   await program.answerDialog(path.join(target, `series.${ending}`))
   await exportWith({ 'Export type': 'All slices in this series (video)', 'Video format': format, 'Include overlays': false, 'Include scale bar': false })
-  const { greys, times } = await play(await saved(`series.${ending}`))
+  const { greys, times, isFullRange } = await play(await saved(`series.${ending}`))
+  expect(isFullRange).toBe(false)
   expect(times).toEqual(numbers.map((number) => [expect.closeTo((number - 1) / FPS, 2), expect.closeTo(1 / FPS, 2)]))
   expect(greys).toEqual(numbers.map((number) => near(greyOf(number), 4)))
   expect([await slice(), await sessionFolders()]).toEqual([SHOWN, []])

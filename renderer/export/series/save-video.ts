@@ -16,6 +16,9 @@ import { videoEncoding } from './video-encoding.ts'
 
 const CHUNK_BYTES = 2 * 1024 * 1024
 
+/** Many players take each film for one of television's range. Of the full range, they show the darkest greys black and the lightest white. */
+const COLOR_SPACE = { primaries: 'bt709', transfer: 'iec61966-2-1', matrix: 'rgb', fullRange: false } as const
+
 type Film = {
   add(picture: SlicePicture, fps: number): Promise<void>
   finish(): Promise<void>
@@ -49,7 +52,7 @@ async function beginFilm({ picture: { width, height }, total }: SlicePicture, { 
   let timestamp = 0
   return {
     async add({ picture }, ownFps) {
-      const frame = { format: 'RGBX', codedWidth: width, codedHeight: height, timestamp, duration: 1 / ownFps } as const
+      const frame = { format: 'RGBX', codedWidth: width, codedHeight: height, colorSpace: COLOR_SPACE, timestamp, duration: 1 / ownFps } as const
       timestamp += frame.duration
       const sample = new VideoSample(picture.data, frame)
       await orUnsupported(source.add(sample)).finally(() => sample.close())
