@@ -339,7 +339,7 @@ it('tells the window as it is, whatever was typed before, and has the keys back 
   expect(await points().count()).toBe(1)
 })
 
-it('saves the images where the user says', async () => {
+it('saves the images where the user says, and that they are straightened', async () => {
   await open('Upright')
   await button('Assist').click()
   await button('Correct curve').click()
@@ -349,5 +349,6 @@ it('saves the images where the user says', async () => {
   const saved = await eventually('the file', () => readFile(file).catch(() => undefined))
   const panel = (await view.locator('#curved-mpr-images').boundingBox())!
   expect([saved.readUInt32BE(16), saved.readUInt32BE(20)]).toEqual([Math.round(panel.width), Math.round(panel.height)])
+  expect(await view.locator('[data-in-picture]', { hasText: 'Straightened' }).count()).toBe(2)
   expect(program.output()).toMatch(/Orvelle_CPR_viewport_\d{4}-\d\d-\d\d\.png/)
 })

@@ -96,7 +96,7 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
       ) : (
         <p className={styles.empty}>{t('curvedMpr.cprStripEmpty')}</p>
       )}
-      <h2 className={styles.label} data-on-image>{label}</h2>
+      <h2 className={styles.label} {...inPicture} data-on-image>{label}</h2>
       {draw && <PatientLines />}
     </section>
   )
