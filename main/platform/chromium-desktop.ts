@@ -1,6 +1,7 @@
 /** The desktop on an installed Chromium-based browser: its app windows are ours, its debugging pipe is the window system. */
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Desktop, DesktopWindow, WindowEvents } from '../core/desktop.ts'
 import type { BrowserProcess } from './browser/browser-process.ts'
 import type { DevTools } from './browser/devtools-pipe.ts'
@@ -106,7 +107,14 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     },
     pickFolder: (owner, dialog) => pick(owner, { ask: 'folder', ...dialog }),
     pickFile: (owner, dialog) => pick(owner, { ask: 'file', ...dialog }),
-    pickSaveFile: (owner, dialog, ending) => pick(owner, { ask: 'save', ...dialog }, ending),
+    async pickSaveFile(owner, dialog, ending) {
+      // A film takes long. If the user is in another program by then, a new dialog on Wayland would take the keys that he types there.
+      while (process.env.WAYLAND_DISPLAY && !windows.all().some(({ isFocused }) => isFocused)) {
+        if (ending?.signal.aborted) return undefined
+        await delay(100)
+      }
+      return pick(owner, { ask: 'save', ...dialog }, ending)
+    },
     showMessage: async (owner, box, ending) => (await show(owner, { ask: 'message', ...box }, ending)) as number,
     async writeImageToClipboard(owner, png) {
       const window = windows.alive(owner)
