@@ -15,6 +15,8 @@ export function graphicsFlags(profileFolder: string): string[] {
   const noDevice = process.platform === 'linux' && !existsSync('/dev/dri')
   // The browser blames the page for a crash of the graphics process, and would give it no new graphics context afterwards.
   const flags = ['--enable-unsafe-swiftshader', '--disable-domain-blocking-for-3d-apis']
+  // For each change, be it a number beside the mouse, the browser's graphics draw the whole window anew. xrdp then sends all of it.
+  if (process.env.XRDP_SESSION) flags.push('--disable-gpu-compositing')
   if (!noDevice && !existsSync(noteOf(profileFolder))) return flags
   // Smoothed edges quadruple the work of the processor, and images do not need them.
   flags.push('--webgl-antialiasing-mode=none')
