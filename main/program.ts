@@ -4,7 +4,7 @@ import { redactLogText } from '#shared/errors/log-text.ts'
 import { answerRequest } from './core/requests.ts'
 import { withinTime } from './core/time-limit.ts'
 import { closeEarlierFiles } from './core/user-data-folder.ts'
-import { liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
+import { getActiveMainWindow, liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { setDiscDrives } from './discs/disc-drives.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
@@ -147,5 +147,10 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   sweepQuietly(tidyVolumeMeasurementsStore())
   sweepQuietly(tidyUnsavedStore())
   sweepQuietly(sweepExportFolders())
-  return (path) => openMainWindow(desktop, path)
+  return async (path) => {
+    // On a Mac, a click on a program that runs brings its window back. Here it starts the program again.
+    const open = process.platform === 'darwin' && start.packagedProgram && path === null && getActiveMainWindow()
+    if (open) open.focus()
+    else await openMainWindow(desktop, path)
+  }
 }
