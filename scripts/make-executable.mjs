@@ -21,9 +21,11 @@ export async function makeExecutable(executable, script, node) {
   writeFileSync(inWork('start.cjs'), script)
   writeFileSync(inWork('config.json'), JSON.stringify({ main: inWork('start.cjs'), output: inWork('start.blob'), disableExperimentalSEAWarning: true }))
   run(process.execPath, ['--experimental-sea-config', inWork('config.json')])
-  copyFileSync(node, executable)
-  if (executable.endsWith('.exe')) await introduceToWindows(executable)
   const isMac = process.platform === 'darwin'
+  // The installer of nodejs.org puts the programs for both kinds of Macs into one file, and the packing tool takes only a single program.
+  if (isMac) run('ditto', ['--arch', process.arch === 'x64' ? 'x86_64' : process.arch, node, executable])
+  else copyFileSync(node, executable)
+  if (executable.endsWith('.exe')) await introduceToWindows(executable)
   // The change makes the signature invalid, and a Mac starts only signed programs. So it is removed here and made anew below.
   if (isMac) run('codesign', ['--remove-signature', executable])
   const postject = path.join(root, 'node_modules/postject/dist/cli.js')
