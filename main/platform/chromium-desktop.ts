@@ -27,6 +27,8 @@ export type DesktopStart = {
 
 const WATCH_INTERVAL_MS = 5000
 const QUIT_LIMIT_MS = 3000
+/** A click in the Dock first brings the windows to the front, which is not yet long ago when the empty one comes. */
+const TO_FRONT_MS = 1000
 
 type BrowserProcessInfo = { readonly id: number; readonly type: string }
 
@@ -66,9 +68,11 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
   const settings = await keepSettings(devTools, userData)
   const tools = { devTools, events, connectScript, promptScript, findProcess, takeSettings: settings.takeFrom }
   const openedFromOutside = (address: string) => {
-    // macOS hands links from other programs to this browser, too, and has it open an empty window when the user clicks it in the Dock.
+    // macOS hands links from other programs to this browser, too, and has it open an empty window when the user clicks it in the Dock. While
+    // it runs, no click starts his own one. So he gets that when he was in the program already.
     if (process.platform !== 'darwin') return
-    if (/^(https?|file):/.test(address)) passOnToBrowser(program, address)
+    const wantsBrowser = address.includes('://newtab') && windows.all().some(({ focusedMs }) => focusedMs > TO_FRONT_MS)
+    if (wantsBrowser || /^(https?|file):/.test(address)) passOnToBrowser(program, address)
     else windows.alive()?.focus()
   }
   const windows = watchWindows(tools, { prepareFirst: settings.putInto, openHost, lastClosed: tellAllClosed, openedFromOutside })

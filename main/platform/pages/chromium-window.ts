@@ -30,6 +30,8 @@ export type ChromiumWindow = DesktopWindow & {
   readonly secret: string
   /** Settles when the page has connected, or the window has closed. Until then the window shows an empty page or a crashed one, or is closing. */
   readonly arrived: Promise<void>
+  /** For how many milliseconds the user has been in this window. */
+  readonly focusedMs: number
   /** `isAgain` when the page has been connected before, and the browser has cut that connection. */
   connect(socket: WebSocket, isAgain: boolean): void
   /** Gives the window the size and position that it opens with. */
@@ -75,7 +77,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
   let arrived = nextArrival()
   let connection: PageConnection | undefined
   let isClosed = false
-  let isFocused = false
+  let focusedAt: number | undefined
   let isCrashed = false
   let unreachable: string | undefined
   let leavesOnPurpose = false
@@ -93,7 +95,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
         events.ready(window)
         break
       case 'focus':
-        isFocused = message.focused
+        focusedAt = message.focused ? (focusedAt ?? performance.now()) : undefined
         break
       case 'resized':
         bounds.resized()
@@ -165,7 +167,10 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
       return isClosed
     },
     get isFocused() {
-      return isFocused
+      return focusedAt !== undefined
+    },
+    get focusedMs() {
+      return focusedAt === undefined ? 0 : performance.now() - focusedAt
     },
     send: (channel, payload) => connection !== undefined && connection.send({ kind: 'event', channel, payload }),
     focus: () => void devTools.send('Target.activateTarget', { targetId }).catch(() => {}),
@@ -202,7 +207,7 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     async detached() {
       if (isClosed) return
       isClosed = true
-      isFocused = false
+      focusedAt = undefined
       arrive()
       bounds.end()
       // The page's last words come on another way than the news of its end, and may be slower: a name that was just typed, say.
