@@ -2,21 +2,31 @@ import { installHost, settle } from '../../../tests/host-stub.ts'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import type { InstanceRecord } from '#shared/images/instance-record.ts'
-import type { SeriesVolume } from '../../imaging/index.ts'
+import type { MemoryUsageSnapshot } from '#shared/windows/window-records.ts'
+import type { MprVolumeLoadRequest, SeriesVolume } from '../../imaging/index.ts'
 import { NOTHING_SHOWN, type CellState } from '../state/cell-state.ts'
 import { createCellReformat } from './cell-reformat.ts'
 
 let loads: ((volume: SeriesVolume | Promise<never>) => void)[]
+let memory: MemoryUsageSnapshot
+/** Whether no other cell shows the volume yet. */
+let isNew: boolean
 vi.mock('../../imaging/index.ts', async (original) => ({
   ...(await original<object>()),
   cellView: () => ({ isRebuilt: true }),
-  loadMprVolume: () => new Promise((resolve) => loads.push(resolve)),
+  loadMprVolume: ({ onProgress }: MprVolumeLoadRequest) =>
+    new Promise((resolve) => {
+      if (isNew) onProgress!(0, 1)
+      loads.push(resolve)
+    }),
   showReformat: async () => true,
 }))
 
 beforeEach(() => {
-  installHost()
+  memory = { rss: 0, heapUsed: 0, systemTotal: 4 * 2 ** 30, systemFree: 2 ** 30, appRss: 2 ** 30 }
+  installHost({ getMemoryUsage: async () => memory })
   loads = []
+  isNew = true
 })
 
 function newReformat(frame: object, instances: readonly object[]) {
@@ -75,4 +85,18 @@ it('frees the volume of a plane whose cell has gone while the user was writing t
   reformat.end()
   frame.isConnected = false
   await vi.waitFor(() => expect(release).toHaveBeenCalled())
+})
+
+it.each([
+  ['says that memory is short for a new plane', true, 'viewport.reformatCacheExceeded'],
+  ['shows a volume that is there already, however short memory is', false, null],
+])('%s', async (_, isNewVolume, failure) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  isNew = isNewVolume
+  const { reformat } = newReformat({ isConnected: true, querySelector: () => null }, [{ rows: 512, columns: 512 }])
+  reformat.show('sagittal')
+  memory = { ...memory, systemFree: 0, appRss: 3 * 2 ** 30 }
+  loads[0]!(volumeWith())
+  await settle()
+  expect(reformat.state.getState()).toMatchObject({ failure })
 })

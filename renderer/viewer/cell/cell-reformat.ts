@@ -5,7 +5,8 @@ import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import { getGpuClass } from '../../analytics/index.ts'
 import {
-  cellView, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, showReformat, type Plane, type SeriesVolume,
+  cellView, createMprStrainMonitor, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, shareToShow, showReformat,
+  type Plane, type SeriesVolume,
 } from '../../imaging/index.ts'
 import { untilHandsRest } from '../../ui/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
@@ -80,6 +81,32 @@ export function createCellReformat(cell: {
   let known = 0
   let completing = Promise.resolve()
 
+  async function loadWithinMemory(instances: readonly InstanceRecord[], signal: AbortSignal): Promise<SeriesVolume> {
+    const volumeBytes = estimateVolumeBytes(instances, getSeriesFrameCount({ instances }))
+    // Drivers that draw with the processor take no texture of 1 GiB, at 32 bits for each voxel: one would show plain grey, the other crash.
+    if (volumeBytes * 2 >= 2 ** 30 && getGpuClass() === 'software') throw new SegmentationCacheError()
+    const shortage = new AbortController()
+    const { getMemoryUsage } = vexa
+    const monitor = createMprStrainMonitor({
+      signal, getMemoryUsage, volumeBytes, onSlowLoad() {}, onHardFail: (reason) => reason === 'memory' && shortage.abort(),
+    })
+    let isNew = false
+    const volume = await loadMprVolume({
+      seriesInstanceUID: seriesUID,
+      instances,
+      signal: AbortSignal.any([signal, shortage.signal]),
+      correctGantryTilt: wantsGantryTiltCorrection(seriesUID),
+      // One that another cell shows is there at once, and needs no more memory.
+      onProgress: () => (isNew = true),
+    }).catch((error: unknown) => {
+      throw shortage.signal.aborted ? new SegmentationCacheError() : error
+    }).finally(monitor.dispose)
+    const memory = isNew ? await getMemoryUsage().catch(() => undefined) : undefined
+    if (!memory || shareToShow(volumeBytes, memory) >= 1) return volume
+    volume.release()
+    throw new SegmentationCacheError()
+  }
+
   async function build({ plane }: PlaneChoice, loading = true): Promise<void> {
     const [element, instances] = [cell.element.getState(), cell.instances()]
     if (!element) return
@@ -89,10 +116,7 @@ export function createCellReformat(cell: {
     unfollowChoice ??= tiltChoices.subscribe(followChoice)
     state.setState({ loading, failure: null })
     try {
-      // Drivers that draw with the processor take no texture of 1 GiB, at 32 bits for each voxel: one would show plain grey, the other crash.
-      if (estimateVolumeBytes(instances, getSeriesFrameCount({ instances })) * 2 >= 2 ** 30 && getGpuClass() === 'software') throw new SegmentationCacheError()
-      const correctGantryTilt = wantsGantryTiltCorrection(seriesUID)
-      const volume = await loadMprVolume({ seriesInstanceUID: seriesUID, instances, signal, correctGantryTilt })
+      const volume = await loadWithinMemory(instances, signal)
       // The volume may be there before the acquired image is, of which a copy stays on screen until the plane has been drawn.
       await cell.untilDrawn()
       // The user may be drawing on what the plane replaces.

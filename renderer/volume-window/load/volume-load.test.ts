@@ -11,7 +11,8 @@ const mocked = vi.hoisted(() => ({
 }))
 
 vi.mock('../../analytics/index.ts', () => ({ reportUsage: mocked.reportUsage }))
-vi.mock('../../imaging/index.ts', () => ({
+vi.mock('../../imaging/index.ts', async () => ({
+  ...(await import('../../imaging/volume/load-watch.ts')),
   loadMprVolume: mocked.loadMprVolume, MprGeometryError: mocked.MprGeometryError, NoGraphicsError: TypeError, SegmentationCacheError: RangeError,
   slicesWithin: (slices: number) => slices,
 }))

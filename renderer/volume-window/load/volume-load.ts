@@ -9,12 +9,12 @@ import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { getGpuClass, reportUsage, type GpuFacts } from '../../analytics/index.ts'
 import {
-  loadMprVolume, MprGeometryError, NoGraphicsError, SegmentationCacheError, slicesWithin, type MprVolumeLoadRequest, type SeriesVolume,
+  createMprStrainMonitor, loadMprVolume, MprGeometryError, NoGraphicsError, SegmentationCacheError, shareToShow, slicesWithin,
+  type MprVolumeLoadRequest, type SeriesVolume,
 } from '../../imaging/index.ts'
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
 } from '../../viewer/index.ts'
-import { createMprStrainMonitor, shareToShow } from './load-watch.ts'
 
 export type VolumeLoadState = {
   /** The volume to show. It stays on screen while the next one is loaded. */
