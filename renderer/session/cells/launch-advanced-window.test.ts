@@ -103,6 +103,17 @@ it('says whose images the window shows, and names the patient for as long as the
   expect(sent.mock.calls).toMatchObject([unnamed, named, unnamed].map((labels) => [{ seriesInstanceUID: '1', labels }]))
 })
 
+it('says so in the window while the study list highlights another patient', async () => {
+  scanSession.setState({ index: buildDicomIndex([image('1', 1, { patientName: 'DOE^JANE', patientId: '42' }), image('2', 1, { patientName: 'ROE^ANN', patientId: '43' })]) })
+  const sent = vi.fn(async () => ({ ok: true }) as const)
+  installHost({ ...vexa, openMprWindow: sent })
+  fillSlots(['1', null, null, null])
+  await launch('mpr', '1')
+  fillSlots(['2', null, null, null])
+  fillSlots(['1', null, null, null])
+  expect(sent.mock.calls).toMatchObject([[], ['Another patient'], []].map((onImage) => [{ seriesInstanceUID: '1', labels: { onImage } }]))
+})
+
 it('says which phase of a heart the window shows', async () => {
   const slice = (n: number) => image('heart', n, { imageOrientationPatient: [1, 0, 0, 0, 1, 0], imagePositionPatient: [0, 0, n % 5], temporalPositionIdentifier: n < 5 ? 1 : 2 })
   scanSession.setState({ index: buildDicomIndex(Array.from({ length: 10 }, (_, n) => slice(n))) })

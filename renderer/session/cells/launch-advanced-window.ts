@@ -70,7 +70,9 @@ function rowOf({ seriesInstanceUID, instances: [first] }: Shown): ListedSeries |
 
 function labelsOf(shown: Shown): AdvancedViewerSession['labels'] {
   const listed = rowOf(shown)
-  return listed && windowLabels(listed, overlayPreferences.getState().patientOnViewportEnabled, i18n.getFixedT(null, 'viewer'))
+  if (!listed) return undefined
+  const active = activeCell(grid.getState())?.listed.getState() ?? listed
+  return windowLabels(listed, active, overlayPreferences.getState().patientOnViewportEnabled, i18n.getFixedT(null, 'viewer'))
 }
 
 function sessionFor(kind: AdvancedWindowKind, { seriesInstanceUID, modality, instances }: IndexSeries): AdvancedViewerSession {
@@ -153,12 +155,14 @@ export function leaveAdvancedWindow(): void {
   advancedWindow.setState({ session: null })
 }
 
-/** The open window names the patient for as long as the user wants that. */
+/** The open window names the patient for as long as the user wants that, and tells when the study list highlights somebody else. */
 function renewLabels(): void {
   const { session } = advancedWindow.getState()
   const labels = session && labelsOf(session)
   if (labels) void vexa[ADVANCED_WINDOW_KINDS[session.kind].launch]({ ...session, labels, isUnasked: true })
 }
+
+const activePatient = (state = grid.getState()) => activeCell(state)?.listed.getState().patient.patientKey
 
 /** Frees the cells when the user closes the window, and tells it whether to name the patient. Answers the function that ends it. */
 export function followAdvancedWindow(): () => void {
@@ -168,5 +172,6 @@ export function followAdvancedWindow(): () => void {
       else advancedWindow.setState({ session: null })
     }),
     overlayPreferences.subscribe((now, before) => now.patientOnViewportEnabled !== before.patientOnViewportEnabled && renewLabels()),
+    grid.subscribe((now, before) => activePatient(now) !== activePatient(before) && renewLabels()),
   ])
 }

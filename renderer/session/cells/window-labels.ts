@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next'
 import type { AdvancedViewerSession } from '#shared/windows/window-records.ts'
 import { formatPersonName } from '#shared/dicom/person-name.ts'
 import { isolated } from '../../ui/index.ts'
-import { buildViewportOverlayLines, displaySeriesLabel, patientTextsOf, studyDateAmong, type ListedSeries } from '../../viewer/index.ts'
+import { buildViewportOverlayLines, displaySeriesLabel, patientTextsOf, studyDateAmong, whoseImage, type ListedSeries } from '../../viewer/index.ts'
 
 /** Tells the phase from the others of its series. */
 function phaseText(listed: ListedSeries, t: TFunction<'viewer'>): string | undefined {
@@ -23,15 +23,22 @@ export function seriesTitle(listed: ListedSeries, showsPatient: boolean, t: TFun
 }
 
 /**
- * Whose images another window shows, while the study list of this one may name somebody else. The patient is named only where the user
- * wants that on images.
+ * Whose images another window shows, while the study list of this one may name somebody else: `active` is what that highlights. The patient
+ * is named only where the user wants that on images.
  */
-export function windowLabels(listed: ListedSeries, showsPatient: boolean, t: TFunction<'viewer'>): NonNullable<AdvancedViewerSession['labels']> {
+export function windowLabels(
+  listed: ListedSeries, active: ListedSeries, showsPatient: boolean, t: TFunction<'viewer'>,
+): NonNullable<AdvancedViewerSession['labels']> {
   const lines = buildViewportOverlayLines({ ...patientTextsOf(listed), sliceIndex: 1, sliceTotal: 1 }, { anonymize: false, includePatientOnImage: showsPatient }, t)
+  const { isOtherPatient } = whoseImage(listed, active, false, showsPatient)
   return {
     title: seriesTitle(listed, showsPatient, t),
     phase: phaseText(listed, t),
-    // The first line names patient and series already.
-    onImage: [...lines.banner, ...lines.patient.filter((line) => !lines.banner.some((first) => first.includes(line)))],
+    onImage: [
+      ...(isOtherPatient ? [t('layout.otherPatient')] : []),
+      ...lines.banner,
+      // The first line names patient and series already.
+      ...lines.patient.filter((line) => !lines.banner.some((first) => first.includes(line))),
+    ],
   }
 }
