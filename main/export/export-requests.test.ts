@@ -272,8 +272,11 @@ it('ends what a window has left when it closed, once the user has answered the d
   await vi.waitFor(async () => expect(await leftInTemp()).toEqual([]), 20_000)
 })
 
-it('tells in words that its temporary files cannot be written', async () => {
+it('makes the temporary folder again that the system has deleted, and tells in words when its files cannot be written', async () => {
   await rm(path.join(root, 'temp'), { recursive: true })
+  await frame(await begin(), 'a', 'a')
+  await rm(path.join(root, 'temp'), { recursive: true })
+  await writeFile(path.join(root, 'temp'), 'in the way')
   await expect(begin()).rejects.toThrow(/temporary files/)
 })
 

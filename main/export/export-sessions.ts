@@ -8,6 +8,7 @@ import { mkdir, open, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { retryWhileBusy } from '../core/retry-while-busy.ts'
+import { OWN_FOLDER } from '../core/user-data-folder.ts'
 import { currentWindowId, isWindowClosed, onWindowClosed } from '../core/window-scope.ts'
 import { createWorkQueue, type WorkQueue } from '../core/work-queue.ts'
 import { noteUnfinished } from './left-exports.ts'
@@ -46,7 +47,8 @@ export async function beginExportSession(): Promise<string> {
   await sweepIdleSessions()
   const id = randomUUID()
   const dir = path.join(tmpdir(), sessionFolderName(id))
-  const noted = mkdir(dir, { mode: 0o700 }).then(() => noteUnfinished(dir))
+  // Windows may delete the temporary folder of a remote session that lasts for more than a week. It is made again here.
+  const noted = mkdir(dir, OWN_FOLDER).then(() => noteUnfinished(dir))
   const removeFolder = async () => (await noted)()
   const end = new AbortController()
   // Entered before the folder is there, because a sweep removes those of this process that belong to no session.
