@@ -7,6 +7,7 @@ const ascii = (text: string): Uint8Array => Uint8Array.from(text, (character) =>
 test.each([
   ['no character set', '', '4afc72676572', 'Jürger'],
   ['no character set, in UTF-8', '', '4ac3bc72676572', 'Jürger'],
+  ['a wrong one, in UTF-8', 'ISO_IR 100', '4ac3bc72676572', 'Jürger'],
   ['one outside the table', 'KLINGON', 'e9', 'é'],
   ['untidy writing', '  iso_ir   192 ', 'c3a9', 'é'],
   ['Cyrillic in its escaping form', 'ISO 2022 IR 144', 'bbee', 'Лю'],

@@ -60,7 +60,7 @@ function decode(encoding: string, bytes: Uint8Array): string {
 
 const utf8 = new TextDecoder('utf-8', { fatal: true })
 
-/** Many programs write UTF-8 without saying so. Text in other character sets hardly ever passes for it. */
+/** Many programs write UTF-8 and name no character set, a wrong one or none of the standard's. Western text hardly ever passes for it. */
 function decodeUtf8(bytes: Uint8Array): string | undefined {
   try {
     return utf8.decode(bytes)
@@ -80,11 +80,9 @@ export function decodeDicomText(bytes: Uint8Array, characterSets: readonly strin
 function decodeBytes(bytes: Uint8Array, characterSets: readonly string[]): string {
   const ascii = asciiText(bytes)
   if (ascii !== undefined) return ascii
-  const unnamed = characterSets.length === 0 && !bytes.includes(ESCAPE) ? decodeUtf8(bytes) : undefined
-  if (unnamed !== undefined) return unnamed
   const encoding = encodingOf(characterSets[0] ?? DEFAULT_CHARACTER_SET)
-  if (!bytes.includes(ESCAPE) || ENCODINGS_WITHOUT_ESCAPES.has(encoding)) return decode(encoding, bytes)
-  return decodeWithEscapes(bytes, encoding)
+  if (bytes.includes(ESCAPE) && !ENCODINGS_WITHOUT_ESCAPES.has(encoding)) return decodeWithEscapes(bytes, encoding)
+  return (encoding === 'iso-8859-1' ? decodeUtf8(bytes) : undefined) ?? decode(encoding, bytes)
 }
 
 /**
