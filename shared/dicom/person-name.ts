@@ -31,3 +31,12 @@ export function canBeSameName(one?: string, other?: string): boolean {
   const isMostlyPlain = plain.length * 2 > Math.max(left.length, right.length)
   return (letters !== '' && letters === otherLetters) || (isMostlyPlain && plain === otherPlain)
 }
+
+/** A letter of a script other than Latin. Accents and the signs among them are what is left of such letters in a wrong character set. */
+const OTHER_LETTER = /[^\0-\u036f\p{Script=Latin}\P{L}]/u
+
+/** Whether only one name is in Latin letters, or in none but question marks. Then the letters do not tell people apart. */
+export function areInOtherLetters(one = '', other = ''): boolean {
+  const [left, right] = [one, other].map((name) => name.split('=', 1)[0]!) as [string, string]
+  return left.trim() !== '' && right.trim() !== '' && OTHER_LETTER.test(left) !== OTHER_LETTER.test(right)
+}

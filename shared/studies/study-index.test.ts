@@ -242,6 +242,15 @@ describe('an index that grows', () => {
     expect(series.toSorted()).toEqual(isSame ? [[name, 2]] : [[name, 1], [patientName, 1]].toSorted())
   })
 
+  test.each(['??????^????', 'Ïåòðîâ^Ï¸òð', 'È«^±æµ¿', 'PETROV^PETR'])('takes %s in a DICOMDIR for the name in the first header', (patientName) => {
+    const files = ['a', 'b', 'c'].map((seriesInstanceUID) => record({ seriesInstanceUID, patientName }))
+    const builder = createIndexBuilder()
+    builder.apply(files.map((each) => ({ ...each, isUnread: true as const })))
+    const headers = ['Петров^Пётр', 'Иванов^Иван'].map((name, at) => ({ ...files[at]!, patientName: name }))
+    const { patients } = builder.apply(headers)
+    expect(patients.map((patient) => [patient.patientName, patient.studies[0]!.series.length])).toEqual([['Иванов^Иван', 1], ['Петров^Пётр', 2]])
+  })
+
   test('lets a long series lag behind while more is to come, but not for good', () => {
     const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
     const builder = createIndexBuilder()

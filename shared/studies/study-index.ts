@@ -1,5 +1,5 @@
 /** Sorts instance records into the tree of patients, studies and series that the study list shows and the viewers open. */
-import { canBeSameName, lettersOfName } from '../dicom/person-name.ts'
+import { areInOtherLetters, canBeSameName, lettersOfName } from '../dicom/person-name.ts'
 import { isStudyAttachmentKind } from '../images/instance-predicates.ts'
 import type { InstanceRecord } from '../images/instance-record.ts'
 import type { InstanceKind } from '../images/object-kinds.ts'
@@ -89,6 +89,8 @@ type Study = {
 type Patient = {
   readonly key: string
   readonly studies: Map<string, Study>
+  /** Whether a header has followed what a DICOMDIR told of him. */
+  isRead?: boolean
   rows: readonly IndexPatient[]
 }
 
@@ -150,13 +152,17 @@ export function createIndexBuilder(): IndexBuilder {
   /**
    * Call before the header of a file takes the place of what a DICOMDIR told of it. Where both have the same ID and spell one
    * name, they mean one patient. Otherwise the series would leave for another patient one by one, each when its header is read.
-   * The ID alone does not tell: programs that write discs put people with one ID under the first one's name.
+   * The ID alone does not tell: programs that write discs put people with one ID under the first one's name. Where a DICOMDIR has lost
+   * the letters of a name, it is that in the first header.
    */
   function notePatient({ patient }: Study, listed: InstanceRecord | undefined, header: InstanceRecord): void {
     if (!listed?.isUnread || header.isUnread || !listed.patientId || listed.patientId !== header.patientId) return
     const key = patientKeyOf(header)
-    if (patients.has(key) || !canBeSameName(listed.patientName, header.patientName)) return
-    patients.set(key, patient)
+    const isFirst = !patient.isRead
+    patient.isRead = true
+    if (patients.has(key)) return
+    const names = [listed.patientName, header.patientName] as const
+    if (canBeSameName(...names) || (isFirst && areInOtherLetters(...names))) patients.set(key, patient)
   }
 
   function* applyInSteps(records: Iterable<InstanceRecord>, isMoreToCome = false): Steps<DicomIndex> {
