@@ -2,6 +2,7 @@
 import type { Types } from '@cornerstonejs/tools'
 import type { Box } from '#shared/geometry/box.ts'
 import { pointOn, sharesWithin, type Line } from '#shared/geometry/clip-line.ts'
+import { isolated } from '../../ui/index.ts'
 import type { PlacedText } from './arrange-texts.ts'
 
 export type TextStyle = {
@@ -33,7 +34,7 @@ function wordsOf({ lines, box: { width }, towards }: PlacedText, { fontPx, weigh
     ...(background ? [element('rect', { x: -MARGIN_PX, y: 0.2 * fontPx, width: width + 2 * MARGIN_PX, height: 1.2 * lines.length * fontPx, fill: background })] : []),
     element(
       'text', { ...look, 'pointer-events': 'visible', style: 'user-select: none; pointer-events: none' },
-      ...lines.map((line) => element('tspan', { x: anchor, dy: '1.2em' }, line)),
+      ...lines.map((line) => element('tspan', { x: anchor, dy: '1.2em' }, isolated(line))),
     ),
   ]
 }

@@ -72,6 +72,7 @@ function Prompt({ request }: { readonly request: TextRequest }) {
         <h2>{title}</h2>
         <input
           ref={field}
+          dir="auto"
           aria-label={title}
           defaultValue={request.text}
           onChange={({ target }) => request.type(target.value)}
