@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { buildDicomIndex } from '#shared/studies/study-index.ts'
-import { layOut, rowsOf, topAfterChange, topHolding, topShowingKeyImages } from './list-layout.ts'
+import { hasNamesake, layOut, rowsOf, topAfterChange, topHolding, topShowingKeyImages } from './list-layout.ts'
 
 /** A list of patients with one study each. The series of patient a are a1, a2 and so on. */
 const listOf = (patients: Readonly<Record<string, number>>, keyImages = 0) =>
@@ -36,6 +36,13 @@ it('keeps room for the heading of key images until it is known that there are no
   expect(heightWith(0, false)).toBe(heightWith(1, true))
   expect(heightWith(0, true)).toBe(layOut(index).height)
   expect(heightWith(0, true)).toBeLessThan(heightWith(0, false))
+})
+
+it('finds the patients who share a name', () => {
+  const patients = [['1', 'Ali^Veli'], ['2', 'Ay^Su'], ['3', 'ALI^VELI'], ['4', undefined], ['5', undefined]] as const
+  const index = buildDicomIndex(patients.map(([id, patientName]) => ({ filePath: id, patientId: id, patientName, studyInstanceUID: id, seriesInstanceUID: id, hasPixelData: true })))
+  const list = layOut(index)
+  expect(list.patients.filter((_, at) => hasNamesake(list, at)).map(({ patient }) => patient.patientId)).toEqual(['1', '3'])
 })
 
 const many = { b: 30 }

@@ -2,6 +2,7 @@
  * Computes where everything in the study list stands, in px from its top. All rows of one kind have the same height. Their
  * order is that of the study index.
  */
+import { formatPersonName } from '#shared/dicom/person-name.ts'
 import type { DicomIndex, IndexPatient, IndexStudy } from '#shared/studies/study-index.ts'
 import type { KeyImage, KeyImages } from '../../session/index.ts'
 
@@ -81,6 +82,12 @@ export function* rowsOf({ patients }: ListLayout): Generator<ListRow, undefined>
 export function findRow(layout: ListLayout, isWanted: (row: ListRow) => boolean): ListRow | undefined {
   for (const row of rowsOf(layout)) if (isWanted(row)) return row
   return undefined
+}
+
+/** Whether another patient has the same name. Namesakes stand beside each other, since the list is sorted by names. */
+export function hasNamesake({ patients }: ListLayout, at: number): boolean {
+  const nameAt = (index: number) => formatPersonName(patients[index]?.patient.patientName)?.toUpperCase()
+  return nameAt(at) !== undefined && [at - 1, at + 1].some((other) => nameAt(other) === nameAt(at))
 }
 
 /** The part of the list that is on screen. */

@@ -33,18 +33,19 @@ export function leaveKeysToImage({ detail, currentTarget }: MouseEvent<HTMLEleme
   if (detail > 0) currentTarget.blur()
 }
 
-export const PatientItem = memo(function PatientItem({ patient, ...row }: RowProps & { readonly patient: IndexPatient }) {
+type PatientItemProps = RowProps & { readonly patient: IndexPatient; readonly hasNamesake: boolean }
+
+export const PatientItem = memo(function PatientItem({ patient, hasNamesake, ...row }: PatientItemProps) {
   const { t } = useTranslation()
-  const { patientName, patientId, patientBirthDate } = patient
-  const birthDate = formatDicomDate(patientBirthDate)
+  const { patientName, patientId, patientBirthDate, studies } = patient
+  // Who looks for one of two namesakes knows the birth date, but seldom the hospital's own ID.
+  const birthDate = formatDicomDate(patientBirthDate ?? (hasNamesake ? studies.find((study) => study.patientBirthDate)?.patientBirthDate : undefined))
   const name = formatPersonName(patientName) ?? t('studyBrowser.unknownPatient')
+  const facts = t('studyBrowser.patientId', { id: patientId || '—' }) + (birthDate ? ` · ${t('studyBrowser.born', { date: birthDate })}` : '')
   return (
     <div {...rowAttributes(1, row)} className={styles.patient}>
       <strong {...tooltip(name)}>{name}</strong>
-      <small>
-        {t('studyBrowser.patientId', { id: patientId || '—' })}
-        {birthDate && ` · ${t('studyBrowser.born', { date: birthDate })}`}
-      </small>
+      <small {...tooltip(facts)}>{facts}</small>
     </div>
   )
 })

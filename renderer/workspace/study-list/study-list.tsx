@@ -6,7 +6,7 @@ import type { DicomIndex } from '#shared/studies/study-index.ts'
 import { activeSeriesUID, useGrid, useKeyImages } from '../../session/index.ts'
 import { useHeldOrder } from '../panels/use-held-order.ts'
 import { heldIndex } from './held-index.ts'
-import { layOut, type StudyBlock } from './list-layout.ts'
+import { hasNamesake, layOut, type StudyBlock } from './list-layout.ts'
 import { createListScroller } from './list-scroller.ts'
 import { PatientItem } from './study-list-items.tsx'
 import styles from './study-list.module.css'
@@ -54,7 +54,7 @@ export function StudyList({ index: found }: { readonly index: DicomIndex }) {
       <div role="tree" aria-label={t('studyBrowser.title')} style={{ height: layout.height }} onKeyDown={onKeyDown} onFocus={onFocus}>
         {layout.patients.map((patient, patientIndex) => rows.isMounted(patient) && (
           <Placed key={patient.key} at={patient}>
-            <PatientItem patient={patient.patient} {...rows.propsOf(patient.key, patientIndex, layout.patients.length)} />
+            <PatientItem patient={patient.patient} hasNamesake={hasNamesake(layout, patientIndex)} {...rows.propsOf(patient.key, patientIndex, layout.patients.length)} />
             {patient.studies.map((block, studyIndex) => rows.isMounted(block) && (
               <Placed key={block.key} at={block} within={patient}>
                 <StudyRows

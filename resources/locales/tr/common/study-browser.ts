@@ -24,7 +24,7 @@ export const studyBrowser = {
   },
   unknownPatient: 'Bilinmeyen hasta',
   patientId: 'Kimlik: {{id}}',
-  born: 'Doğum: {{date}}',
+  born: 'd. {{date}}',
   studyDefault: 'Tetkik',
   studyRow: '{{date}} · {{modality}}\n{{description}}',
   seriesCount_one: '{{count, number}} seri',
