@@ -84,12 +84,14 @@ test.each([
   expect(onUnavailable).toHaveBeenCalledTimes(1)
 })
 
-test('job after job lost means no more workers', async () => {
+test('job after job lost means no more workers until the next scan', async () => {
   startPool(fakeWorker('if (file.startsWith("/")) process.exit(1)'))
   await untilWorkersAnswer()
   await pool.parse(files)
   expect(onUnavailable).toHaveBeenCalledTimes(1)
   expect((await parseOne(files[3] as string)).instance?.instanceNumber).toBe(3)
+  pool.start()
+  await untilWorkersAnswer()
 })
 
 test.each([

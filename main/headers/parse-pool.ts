@@ -54,6 +54,7 @@ export function createParsePool({ script, workers: workerCount, onUnavailable, .
   const queue: Job[] = []
   const workers = new Set<ParseWorker<Job>>()
   let isOff = workerCount === 0 || !existsSync(script)
+  let hasWorked = false
   let losses = 0
   let hostParses = 0
   let batchSize = FIRST_BATCH
@@ -105,6 +106,7 @@ export function createParsePool({ script, workers: workerCount, onUnavailable, .
       onReady: dispatch,
       onResults(job, results, ms) {
         losses = 0
+        hasWorked = true
         batchSize = nextBatchSize(batchSize, job.files.length, ms)
         job.settle(results)
         dispatch()
@@ -151,6 +153,9 @@ export function createParsePool({ script, workers: workerCount, onUnavailable, .
     start() {
       // In the cloud each file may take a second, whatever the pace of the last folder.
       batchSize = FIRST_BATCH
+      // Workers that once worked were lost to files that never answered, as on a share that was gone for a minute.
+      if (hasWorked) isOff = false
+      losses = 0
       dispatch()
     },
     parse,
