@@ -64,9 +64,8 @@ export function connectToHost(secret: string): HostConnection {
       socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => read(typeof data === 'string' ? data : new Uint8Array(data))
     }
     socket.onclose = ({ code }) => {
-      // The browser has cut the connection, because the computer goes to sleep or the page was frozen to save the battery. A page that has
-      // never got through would try for ever.
-      if (hasOpened && code === 1006) return void setTimeout(connect, RECONNECT_MS)
+      // The browser has cut the connection, because the computer goes to sleep or the page was frozen to save the battery.
+      if (code === 1006) return void setTimeout(connect, RECONNECT_MS)
       ended = true
       for (const answer of waiting.values()) answer.reject(new Error('HOST_GONE'))
       waiting.clear()

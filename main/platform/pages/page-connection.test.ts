@@ -6,7 +6,9 @@ import { connectToHost } from '#bridge/host-connection.ts'
 import { acceptPage, answer } from './page-connection.ts'
 
 it('loses nothing and does nothing twice when the browser cuts the connection, as it does when the computer goes to sleep', async () => {
-  const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
+  let tries = 0
+  // The first connection already fails, as in a window that was just opening.
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1', verifyClient: () => ++tries > 1 })
   await once(server, 'listening')
   const asked: unknown[] = []
   const host = acceptPage((from, message) => {
@@ -17,7 +19,9 @@ it('loses nothing and does nothing twice when the browser cuts the connection, a
   })
   server.on('connection', host.resume)
   vi.stubGlobal('location', { host: `127.0.0.1:${(server.address() as AddressInfo).port}` })
-  vi.stubGlobal('WebSocket', WebSocket)
+  vi.stubGlobal('WebSocket', function connect(address: string) {
+    return new WebSocket(address).on('error', () => {})
+  })
   vi.stubGlobal('addEventListener', () => {})
 
   const page = connectToHost('secret')
