@@ -445,10 +445,15 @@ it('keeps the colours of a tool open while one takes it, until one presses besid
   await colours.waitFor({ state: 'detached' })
 })
 
-it('goes on taking keys after its planes were printed', async () => {
+it('goes on taking keys after its planes were printed, which names no patient', async () => {
   await open('Balls')
   await button('Export').click()
+  const title = await mpr.title()
+  const printed = mpr.evaluate(() => new Promise((resolve) => {
+    new MutationObserver(([change]) => resolve(change!.addedNodes[0]!.textContent)).observe(document.querySelector('title')!, { childList: true })
+  }))
   await mpr.getByRole('menuitem', { name: 'Print MPR layout' }).click()
+  expect([await printed, await mpr.title()]).toEqual(['Orvelle MPR', title])
   // The picture is printed from a frame of its own, once it can be drawn there.
   await mpr.locator('iframe').evaluate((frame: HTMLIFrameElement) => frame.contentDocument!.images[0]!.decode())
   await mpr.keyboard.press('F4')

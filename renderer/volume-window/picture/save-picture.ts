@@ -62,8 +62,12 @@ export async function printPicture(canvas: HTMLCanvasElement, title: string): Pr
   page.addEventListener('afterprint', end, { once: true })
   setTimeout(end, MOST_PRINTING_MS)
   const focused = document.activeElement
+  const windowTitle = document.title
+  // The browser names the print job and a PDF after the window, whose title holds the patient's name. The picture holds none.
+  document.title = title
   page.focus()
   page.print()
+  document.title = windowTitle
   // The frame may stay for a while, and would keep all keys from the window.
   frame.blur()
   if (focused instanceof HTMLElement) focused.focus()
