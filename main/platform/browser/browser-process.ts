@@ -5,6 +5,7 @@ import { startFailure } from '../../core/start-failure.ts'
 import { browserEnvironment } from './browser-flags.ts'
 import { discardCrashReports } from './crash-reports.ts'
 import { connectDevTools, type DevTools } from './devtools-pipe.ts'
+import { writeSettings } from './profile-folder.ts'
 import { snapOf, throughPipes } from './snap.ts'
 
 export type BrowserProcess = {
@@ -56,7 +57,7 @@ export async function spawnBrowser(program: string, profileFolder: string, flags
   process.once('exit', kill)
   const ended = new Promise<number | null>((resolve) => void child.once('exit', resolve)).then(async (code) => {
     process.off('exit', kill)
-    await discardCrashReports(profileFolder)
+    await Promise.all([discardCrashReports(profileFolder), writeSettings(profileFolder)])
     return code
   })
   const [, , output, toBrowser, fromBrowser] = child.stdio

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -18,4 +18,12 @@ test.each([
   const profile = path.join(await prepareProfileFolder('/usr/bin/chrome', userData), 'Default')
   expect(JSON.parse(await readFile(path.join(profile, 'Preferences'), 'utf8'))).toEqual({ ...after, policy: { url_blocklist: expect.arrayContaining(['mailto:*']) } })
   expect(existsSync(path.join(profile, 'History'))).toBe(false)
+})
+
+test('the folder into which a PDF was printed is forgotten, as it may name the patient', async () => {
+  const file = path.join(await prepareProfileFolder('/usr/bin/chrome', userData), 'Default/Preferences')
+  const kept = JSON.parse(await readFile(file, 'utf8')) as object
+  await writeFile(file, JSON.stringify({ ...kept, savefile: { default_directory: '/scans/Doe Jane' } }))
+  await prepareProfileFolder('/usr/bin/chrome', userData)
+  expect(JSON.parse(await readFile(file, 'utf8'))).toEqual(kept)
 })

@@ -45,19 +45,20 @@ const MAIL_ADDRESSES = ['mailto:*', 'news:*', 'snews:*']
 
 /**
  * What no flag tells the browser, only its own settings: to keep no history, since the title of a window may name the patient, and to
- * write no mails. The history that it has kept for earlier versions of the program goes.
+ * write no mails. The history that it has kept for earlier versions of the program goes, and so does the folder into which the user has
+ * last printed a PDF: that may be the patient's.
  */
-async function writeSettings(folder: string): Promise<void> {
+export async function writeSettings(folder: string): Promise<void> {
   const profile = path.join(folder, 'Default')
   const file = path.join(profile, 'Preferences')
   try {
     // Settings that were damaged, as by a power cut, are lost to the browser, too.
     const settings = await readFile(file, 'utf8').then(JSON.parse).catch(() => ({}))
-    if (settings.history?.saving_disabled && settings.policy?.url_blocklist) return
+    if (settings.history?.saving_disabled && settings.policy?.url_blocklist && !settings.savefile) return
     await mkdir(profile, OWN_FOLDER)
     for (const name of HISTORY) await rm(path.join(profile, name), { force: true })
     const history = { ...settings.history, saving_disabled: true }
-    await writeFile(file, JSON.stringify({ ...settings, history, policy: { ...settings.policy, url_blocklist: MAIL_ADDRESSES } }), OWN_FILE)
+    await writeFile(file, JSON.stringify({ ...settings, savefile: undefined, history, policy: { ...settings.policy, url_blocklist: MAIL_ADDRESSES } }), OWN_FILE)
   } catch (error) {
     // The browser of a program that was killed may still hold the files. The next start tries again.
     console.warn('[browser] keeps a history:', (error as NodeJS.ErrnoException).code ?? error)
