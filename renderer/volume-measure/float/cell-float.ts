@@ -42,6 +42,9 @@ export function volumePanelWidthForCell(cellWidth: number): number {
 export const volumePanelUiScaleForWindow = (windowHeight: number): number =>
   windowHeight > 0 && Number.isFinite(windowHeight) ? Math.min(MOST_SCALE, Math.max(LEAST_SCALE, windowHeight / USUAL_WINDOW_PX)) : 1
 
+/** Browsers before version 128 tell false places of what is drawn smaller: a slider would jump away from the pointer. */
+export const volumePanelUiScale = (): number => ('currentCSSZoom' in document.body ? volumePanelUiScaleForWindow(window.innerHeight) : 1)
+
 export function findScrollParent(element: Element): HTMLElement | null {
   let parent = element.parentElement
   while (parent && !['auto', 'scroll', 'overlay'].includes(getComputedStyle(parent).overflowY)) parent = parent.parentElement

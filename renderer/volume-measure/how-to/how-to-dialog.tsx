@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { reportUsage } from '../../analytics/index.ts'
 import { Dialog } from '../../ui/index.ts'
-import { volumePanelUiScaleForWindow } from '../float/cell-float.ts'
+import { volumePanelUiScale } from '../float/cell-float.ts'
 import type { Method } from '../../lesions/index.ts'
 import { useCellCorner } from '../float/use-cell-corner.ts'
 import styles from './how-to.module.css'
@@ -27,7 +27,7 @@ type HowToDialogProps = {
 export function HowToDialog({ title, text, method, cellElement, onClose, children }: HowToDialogProps) {
   const { t } = useTranslation('viewer')
   const corner = useCellCorner(cellElement)
-  const scale = useSyncExternalStore(onResize, () => volumePanelUiScaleForWindow(window.innerHeight))
+  const scale = useSyncExternalStore(onResize, volumePanelUiScale)
   useEffect(() => reportUsage({ type: 'volumeMeasured', step: 'howto_opened', method }), [method])
 
   // The dialog stands outside of the panel, since everything in the panel is scaled.

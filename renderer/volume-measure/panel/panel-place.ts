@@ -2,7 +2,7 @@
 import { useLayoutEffect, useRef, useState, type PointerEvent, type RefObject } from 'react'
 import { followSizes } from '../../ui/index.ts'
 import {
-  CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScaleForWindow, volumePanelWidthForCell,
+  CELL_FLOAT_INSET_PX, CELL_FLOAT_RIGHT_INSET_PX, LEAST_HEIGHT_PX, measureBottomBarsClearance, volumePanelUiScale, volumePanelWidthForCell,
 } from '../float/cell-float.ts'
 
 export type Offset = { readonly x: number; readonly y: number }
@@ -28,7 +28,7 @@ const roomIn = (cell: HTMLElement) => ({
   width: cell.clientWidth,
   height: cell.clientHeight,
   barsHeight: measureBottomBarsClearance(cell),
-  scale: volumePanelUiScaleForWindow(window.innerHeight),
+  scale: volumePanelUiScale(),
 })
 
 export function usePanelPlace(cell: HTMLElement, panel: RefObject<HTMLElement | null>, offset: Offset, setOffset: (offset: Offset) => void) {
