@@ -56,6 +56,8 @@ const MIXED: readonly (readonly [more: Attributes, grey: number])[] = [
 beforeAll(async () => {
   const files = makeSeries({ slices: SLICES }, { WindowCenter: 100, WindowWidth: 200 }).map((attributes, index) => {
     const whole = makeDicom(attributes, { transferSyntax: index === 0 ? 'deflated' : 'explicit', pixel: () => 20 + index * 10 })
+    // Some writers put a checksum behind the deflated stream. Each browser and each Node refuses it at another moment.
+    if (index === 0) return ['IM1', Buffer.concat([whole, Buffer.alloc(8, 7)])]
     return [`IM${index + 1}`, index === DAMAGED ? whole.subarray(0, -40) : whole]
   })
   const alike = ALIKE.map(([name, value, more], index) => [

@@ -212,7 +212,6 @@ it.each<[name: string, file: Buffer]>([
   ['whose fragments have a length together', Buffer.from(
     rle(row(4, {})).toString('latin1').replace('OB\0\0\xff\xff\xff\xff', 'OB\0\0\x58\0\0\0'), 'latin1',
   )],
-  ['with a checksum behind its deflated stream', Buffer.concat([makeDicom(row(4, { PixelData: wide(1, 1, 1, 1) }), { transferSyntax: 'deflated' }), Buffer.alloc(8, 7)])],
   ['with nonsense in a private sequence', Buffer.from(
     makeDicom(row(4, { '00211010:UN': Buffer.from('nonsense'), PixelData: wide(1, 1, 1, 1) })).toString('latin1').replace('\x21\0\x10\x10UN', '\x21\0\x10\x10SQ'), 'latin1',
   )],

@@ -12,10 +12,8 @@ it('inflates the data set behind the meta header', async () => {
   expect(isDeflated(bytesOf(makeDicom()))).toBe(false)
 })
 
-it('bears what stands behind the stream, and refuses a damaged one and one that swells beyond the limit', async () => {
+it('refuses a damaged stream and one that swells beyond the limit', async () => {
   const deflated = makeDicom({}, { transferSyntax: 'deflated' })
-  const padded = Buffer.concat([deflated, Buffer.alloc(9, 7)])
-  expect(await inflateFile(bytesOf(padded))).toEqual(await inflateFile(bytesOf(deflated)))
   await expect(inflateFile(bytesOf(deflated.subarray(0, -20)))).rejects.toThrow()
   await expect(inflateFile(bytesOf(deflated), 100)).rejects.toSatisfy((error) => parseDicomLimitCode(error) === 'fileTooLarge')
 })
