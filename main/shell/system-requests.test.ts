@@ -10,7 +10,7 @@ it('tells the memory of the page that asks and of the whole program', async () =
   const known = await memorySnapshot({ processMemory: async () => processes } as unknown as Desktop, window)
   expect(known).toMatchObject({ rss: 100, heapUsed: 100 })
   expect(known.appRss).toBeGreaterThan(150)
-  expect(known.systemFree).toBeLessThan(known.systemTotal)
+  expect(known.systemFree ?? 0).toBeLessThan(known.systemTotal)
 
   for (const processMemory of [async () => new Map(), () => Promise.reject(new Error('gone'))]) {
     const own = await memorySnapshot({ processMemory } as unknown as Desktop, window)

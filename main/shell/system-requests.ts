@@ -18,7 +18,9 @@ export async function memorySnapshot(desktop: Desktop, window: DesktopWindow | u
   const page = processId === undefined ? undefined : processes?.get(processId)
   if (!page || !processes) return { rss: host.rss, heapUsed: host.heapUsed, systemTotal }
   const appRss = [...processes.values()].reduce((sum, { rss }) => sum + rss, host.rss)
-  return { rss: page.rss, heapUsed: page.private || page.rss, systemTotal, systemFree: freemem(), appRss }
+  // macOS keeps files in nearly all memory that programs leave, and would count this as taken.
+  const free = process.platform === 'darwin' ? {} : { systemFree: freemem() }
+  return { rss: page.rss, heapUsed: page.private || page.rss, systemTotal, ...free, appRss }
 }
 
 export async function writeClipboardImage(desktop: Desktop, window: DesktopWindow, png: unknown): Promise<ClipboardReply> {
