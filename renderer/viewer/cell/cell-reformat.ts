@@ -41,7 +41,7 @@ export type CellReformat = {
   end(): void
   /** Call after the cell has loaded its series again. Shows the plane that the user has chosen, and answers whether there is one. */
   resume(): boolean
-  /** Call once the scan can find no more images of the series. A plane that lacks some of them is made anew. */
+  /** Call whenever no more images of the series are expected. A plane that lacks some of them is made anew. */
   noteWhole(): void
   /** Settles once the plane on screen has all images that it can get. */
   completed(): Promise<void>

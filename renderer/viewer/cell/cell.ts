@@ -122,6 +122,8 @@ export function createCell({ slot, listed, grid, isOnDisc, imageId, before, lesi
   load.subscribe((now, earlier) => {
     const imageId = now.isAtRest && !earlier.isAtRest && isReady() ? stackView(viewportId)?.imageId() : undefined
     if (imageId) look.noteImage(imageId)
+    // Somebody may still be copying images into the folder.
+    if (!isGrowing && now.isAtRest && !earlier.isAtRest) reformat.noteWhole()
   })
   void whole.then(() => {
     isGrowing = false
