@@ -166,6 +166,10 @@ it.each([false, true])('hands the window the rest of a series that was still bei
   if (isClosed) closeWindow()
   await reply(isClosed ? { ok: false, reason: 'closed' } : { ok: true })
   expect([advancedWindow.getState().session?.instances.length, hasNotice()]).toEqual([isClosed ? undefined : 2, false])
+  // Somebody is still copying images into the folder.
+  scanSession.setState({ index: found(3) })
+  await settle()
+  expect(replies).toHaveLength(isClosed ? 0 : 1)
 })
 
 it.each([

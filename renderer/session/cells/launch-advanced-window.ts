@@ -16,7 +16,7 @@ import { overlayPreferences, type Cell, type ListedSeries } from '../../viewer/i
 import { activeCell, grid } from './grid.ts'
 import { findSeries, listedSeries } from '../source/find-series.ts'
 import { scanSession } from '../source/scan-session.ts'
-import { wholeSeries } from '../source/whole-series.ts'
+import { isWholeSeries, wholeSeries } from '../source/whole-series.ts'
 import { showNotice, type LocalText } from '../source/window-messages.ts'
 import { windowLabels } from './window-labels.ts'
 
@@ -97,7 +97,7 @@ async function completeSeries(kind: AdvancedWindowKind, session: AdvancedViewerS
   const row = rowOf(session)
   if (!row) return
   const series = await wholeSeries(row.series.seriesInstanceUID)
-  if (advancedWindow.getState().session !== session) return
+  if (isLaunching || advancedWindow.getState().session !== session) return
   // Meanwhile phases may have taken the place of the series, or another phase its name.
   if (series !== rowOf(session)?.series) return completeSeries(kind, session)
   const { seriesInstanceUID, instances } = session
@@ -173,5 +173,10 @@ export function followAdvancedWindow(): () => void {
     }),
     overlayPreferences.subscribe((now, before) => now.patientOnViewportEnabled !== before.patientOnViewportEnabled && renewLabels()),
     grid.subscribe((now, before) => activePatient(now) !== activePatient(before) && renewLabels()),
+    scanSession.subscribe((now) => {
+      const { session } = advancedWindow.getState()
+      // Somebody may still be copying images into the folder.
+      if (session && isWholeSeries(now, session.seriesInstanceUID)) void completeSeries(session.kind, session)
+    }),
   ])
 }
