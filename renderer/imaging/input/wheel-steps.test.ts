@@ -6,7 +6,7 @@ test.each([
   ['notches that count as one and a half', [1.5, 1.5], [1, 1]],
   ['many notches that came as one', [1, 12, -5], [1, 12, -5]],
   ['a touchpad', [0.25, 0.25, 0.25, 0.25, 0.25, 0.25], [1, 0, 0, 0, 1, 0]],
-  ['a quick stroke on a touchpad', [0.5, 1.75, 1.5, 0.5, 0.25], [1, 1, 1, 0, 0]],
+  ['a quick stroke on a touchpad', [0.5, 1.75, 1.5, 0.5, 0.25], [1, 2, 1, 1, 0]],
   ['a touchpad that turns back', [0.25, 0.25, -0.25], [1, 0, -1]],
 ])('%s', (_, turns, slices) => {
   const steps = createWheelSteps()

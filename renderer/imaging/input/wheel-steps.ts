@@ -12,11 +12,16 @@ const TREMBLE = 0.08
 export function createWheelSteps(): (notches: number, now: number) => number {
   let part = 0
   let last = -Infinity
+  let isStream = false
   return (notches, now) => {
-    if (now - last > PAUSE_MS || notches * part < 0) part = Math.sign(notches) * (1 - TREMBLE)
+    if (now - last > PAUSE_MS || notches * part < 0) {
+      part = Math.sign(notches) * (1 - TREMBLE)
+      isStream = false
+    }
     last = now
+    isStream ||= Math.abs(notches) < 1
     // Some desktops count one notch as one and a half.
-    part = Math.abs(notches) < 1 ? part + notches : Math.trunc(notches)
+    part = isStream ? part + notches : Math.trunc(notches)
     const whole = Math.trunc(part)
     part -= whole
     return whole
