@@ -25,6 +25,9 @@ const MEMORY_BESIDE_VOLUME = 1100 * MiB
 /** The page holds a volume, and so do the graphics, which on small computers share the memory with it. */
 const TIMES_IN_MEMORY = 2
 
+/** Drivers that draw with the processor take no larger volume. One would show plain grey, the other crash. */
+export const MOST_BYTES_WITHOUT_CARD = 2 ** 30 - 1
+
 type HardFailReason = 'memory' | 'timeout'
 
 /** Which share of a volume the machine has memory for. Above 1 it can hold more than that. */

@@ -5,8 +5,8 @@ import { getSeriesFrameCount } from '#shared/studies/series-queries.ts'
 import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import { getGpuClass } from '../../analytics/index.ts'
 import {
-  cellView, createMprStrainMonitor, loadMprVolume, MprVolumeLoadCancelledError, SegmentationCacheError, shareToShow, showReformat,
-  type Plane, type SeriesVolume,
+  cellView, createMprStrainMonitor, loadMprVolume, MOST_BYTES_WITHOUT_CARD, MprVolumeLoadCancelledError, SegmentationCacheError, shareToShow,
+  showReformat, type Plane, type SeriesVolume,
 } from '../../imaging/index.ts'
 import { untilHandsRest } from '../../ui/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
@@ -83,8 +83,8 @@ export function createCellReformat(cell: {
 
   async function loadWithinMemory(instances: readonly InstanceRecord[], signal: AbortSignal): Promise<SeriesVolume> {
     const volumeBytes = estimateVolumeBytes(instances, getSeriesFrameCount({ instances }))
-    // Drivers that draw with the processor take no texture of 1 GiB, at 32 bits for each voxel: one would show plain grey, the other crash.
-    if (volumeBytes * 2 >= 2 ** 30 && getGpuClass() === 'software') throw new SegmentationCacheError()
+    // Planes are drawn from numbers of 32 bits.
+    if (volumeBytes * 2 > MOST_BYTES_WITHOUT_CARD && getGpuClass() === 'software') throw new SegmentationCacheError()
     const shortage = new AbortController()
     const { getMemoryUsage } = vexa
     const monitor = createMprStrainMonitor({

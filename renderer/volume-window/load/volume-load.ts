@@ -9,8 +9,8 @@ import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import type { AdvancedViewerSession, AdvancedWindowKind } from '#shared/windows/window-records.ts'
 import { getGpuClass, reportUsage, type GpuFacts } from '../../analytics/index.ts'
 import {
-  createMprStrainMonitor, loadMprVolume, MprGeometryError, NoGraphicsError, SegmentationCacheError, shareToShow, slicesWithin,
-  type MprVolumeLoadRequest, type SeriesVolume,
+  createMprStrainMonitor, loadMprVolume, MOST_BYTES_WITHOUT_CARD, MprGeometryError, NoGraphicsError, SegmentationCacheError, shareToShow,
+  slicesWithin, type MprVolumeLoadRequest, type SeriesVolume,
 } from '../../imaging/index.ts'
 import {
   isOtherwiseWanted, publishTiltLoadOutcome, setGantryTiltCorrection, tiltChoices, wantsGantryTiltCorrection,
@@ -62,9 +62,6 @@ export type VolumeWish = Pick<MprVolumeLoadRequest, 'voxels'> & {
   /** Calls one of the two once the user has said whether another volume may take the place of the one on screen. */
   readonly askToReplace?: (replace: () => void, keep: () => void) => void
 }
-
-/** Drivers that draw with the processor take no larger volume. One would show plain grey, the other crash. */
-const MOST_BYTES_WITHOUT_CARD = 2 ** 30 - 1
 
 /** Fewer slices show hardly anything of the body. */
 const LEAST_SLICES = 64
