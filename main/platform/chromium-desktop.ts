@@ -27,7 +27,7 @@ export type DesktopStart = {
 
 const WATCH_INTERVAL_MS = 5000
 const QUIT_LIMIT_MS = 3000
-/** A click in the Dock first brings the windows to the front, which is not yet long ago when the empty one comes. */
+/** A click in the Dock brings the windows to the front just before the empty one comes. One that had the focus for longer was in use. */
 const TO_FRONT_MS = 1000
 
 type BrowserProcessInfo = { readonly id: number; readonly type: string }
@@ -68,8 +68,8 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
   const settings = await keepSettings(devTools, userData)
   const tools = { devTools, events, connectScript, promptScript, findProcess, takeSettings: settings.takeFrom }
   const openedFromOutside = (address: string) => {
-    // macOS hands links from other programs to this browser, too, and has it open an empty window when the user clicks it in the Dock. While
-    // it runs, no click starts his own one. So he gets that when he was in the program already.
+    // macOS hands links from other programs to this browser, too, and has it open an empty window when the user clicks the browser's icon
+    // in the Dock. Who was in this program already means his own browser, which no click can start while this one runs.
     if (process.platform !== 'darwin') return
     const wantsBrowser = address.includes('://newtab') && windows.all().some(({ focusedMs }) => focusedMs > TO_FRONT_MS)
     if (wantsBrowser || /^(https?|file):/.test(address)) passOnToBrowser(program, address)

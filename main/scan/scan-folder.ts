@@ -78,6 +78,7 @@ async function followCopy(tops: readonly string[], seen: ReadonlySet<string>, si
   }
 }
 
+/** The clock of a network drive may be far ahead, so that a change seems to lie in the future. Such a folder counts as resting. */
 async function isFilling(folders: Iterable<string>): Promise<boolean> {
   for (const folder of folders) if (Math.abs(Date.now() - (await stat(systemPath(folder))).ctimeMs) < COPY_PAUSES_MS) return true
   return false
