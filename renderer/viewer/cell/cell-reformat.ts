@@ -6,7 +6,7 @@ import { estimateVolumeBytes } from '#shared/studies/volume-eligibility.ts'
 import { getGpuClass } from '../../analytics/index.ts'
 import {
   cellView, createMprStrainMonitor, loadMprVolume, MOST_BYTES_WITHOUT_CARD, MprVolumeLoadCancelledError, SegmentationCacheError, shareToShow,
-  showReformat, type Plane, type SeriesVolume,
+  showReformat, slicesWithin, type Plane, type SeriesVolume,
 } from '../../imaging/index.ts'
 import { untilHandsRest } from '../../ui/index.ts'
 import type { CellState, PlaneChoice } from '../state/cell-state.ts'
@@ -82,7 +82,7 @@ export function createCellReformat(cell: {
   let completing = Promise.resolve()
 
   async function loadWithinMemory(instances: readonly InstanceRecord[], signal: AbortSignal): Promise<SeriesVolume> {
-    const volumeBytes = estimateVolumeBytes(instances, getSeriesFrameCount({ instances }))
+    const volumeBytes = estimateVolumeBytes(instances, slicesWithin(getSeriesFrameCount({ instances })))
     // Planes are drawn from numbers of 32 bits.
     if (volumeBytes * 2 > MOST_BYTES_WITHOUT_CARD && getGpuClass() === 'software') throw new SegmentationCacheError()
     const shortage = new AbortController()
