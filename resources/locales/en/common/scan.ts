@@ -9,7 +9,7 @@ export const scan = {
   cdFillRemainingMinutes: 'About {{minutes}} min left',
   cdFillRemainingSeconds: 'About {{seconds}} s left',
   cdFillRemainingOver: 'More than 10 min left',
-  dicomdirAlone: 'This DICOMDIR is only a table of contents, and its images are not where it says. They lie in folders beside it on the disc: copy these, too, or ask the sender for them.',
+  dicomdirAlone: 'This DICOMDIR is only a table of contents, and its images are not where it says. If you miss any, copy the folders that lie beside it on the disc, too, or ask the sender for them.',
   discError: 'The disc could not be read. Take it out, wipe it clean and try again.',
   dropBusy: 'Something is still being opened. Wait until it is done or cancel it, then drop again.',
   dropCut: 'Not opened: {{left}} of the {{total}} items that you dropped. At most {{most}} can be opened together, so drop the others separately.',

@@ -9,7 +9,7 @@ export const scan = {
   cdFillRemainingMinutes: 'Yaklaşık {{minutes}} dk kaldı',
   cdFillRemainingSeconds: 'Yaklaşık {{seconds}} sn kaldı',
   cdFillRemainingOver: '10 dakikadan fazla kaldı',
-  dicomdirAlone: 'Bu DICOMDIR yalnızca bir içindekiler listesidir ve görüntüler belirttiği yerde değil. Diskte onun yanındaki klasörlerdedirler: bunları da kopyalayın veya gönderenden isteyin.',
+  dicomdirAlone: 'Bu DICOMDIR yalnızca bir içindekiler listesidir ve görüntüler belirttiği yerde değil. Eksik görüntü varsa diskte onun yanındaki klasörleri de kopyalayın veya gönderenden isteyin.',
   discError: 'Disk okunamadı. Çıkarıp temizleyin ve yeniden deneyin.',
   dropBusy: 'Şu anda başka bir kaynak açılıyor. Bitmesini bekleyin veya iptal edin, sonra yeniden deneyin.',
   dropCut: 'Bıraktığınız {{total}} öğeden {{left}} tanesi açılmadı. Birlikte en fazla {{most}} öğe açılabilir; diğerlerini ayrıca bırakın.',
