@@ -93,7 +93,8 @@ async function installMissing() {
   console.log('Installing packages …')
   // Without a connection, or behind a proxy that refuses, npm asks for all packages again and again. So it first asks for one that it
   // has not kept, and if none comes, does with those that it has.
-  const isConnected = await npm('cache', 'add', 'pend', '--fetch-retries=0', '--cache=node_modules/.npm')
+  const patience = ['--fetch-retries=1', '--fetch-retry-mintimeout=1000', '--fetch-timeout=15000']
+  const isConnected = await npm('cache', 'add', 'pend', ...patience, '--cache=node_modules/.npm')
   const from = isConnected ? [] : ['--offline', '--loglevel=silent']
   if (!(await npm('ci', ...from)) && !(await npm('install', ...from))) throw new Obstacle('The packages could not be installed; the lines above say why.')
   writeFileSync(installedStamp, packagesNow())
