@@ -51,14 +51,14 @@ if (!openPath && process.argv.length > 2) console.warn('Nothing was opened: no f
 process.chdir(userData)
 prepareTemporaryFolder()
 
-type OpenWindow = (path: string | null) => Promise<void>
+type OpenWindow = (path: string | null, startedAt: number) => Promise<void>
 let tellRunning: (open: OpenWindow) => void
 const running = new Promise<OpenWindow>((resolve) => (tellRunning = resolve))
-async function openFurther(path: string | null): Promise<void> {
+const openFurther: OpenWindow = async (path, startedAt) => {
   watch.startedAgain()
-  await (await running)(path)
+  await (await running)(path, startedAt)
 }
-instance = await claimInstance(userData, { path: openPath }, ({ path }) => openFurther(path)).catch(failForData)
+instance = await claimInstance(userData, { path: openPath }, ({ path, startedAt }) => openFurther(path, startedAt)).catch(failForData)
 if (!instance) {
   console.log('Orvelle is already open, and shows this there. If you see no window, it is on another screen of yours, as at your desk.')
   process.exit()

@@ -5,6 +5,7 @@ import { answerRequest } from './core/requests.ts'
 import { withinTime } from './core/time-limit.ts'
 import { closeEarlierFiles } from './core/user-data-folder.ts'
 import { getActiveMainWindow, liveMainWindows, mainWindowClosed, windowIdForRequest } from './core/window-registry.ts'
+import { createWorkQueue } from './core/work-queue.ts'
 import { removeAllDiscCopies } from './discs/disc-copies.ts'
 import { setDiscDrives } from './discs/disc-drives.ts'
 import { leaveAllDiscs } from './discs/disc-session.ts'
@@ -23,8 +24,8 @@ import { advancedWindowClosed, advancedWindowReady } from './shell/advanced-wind
 import { offerToClose, withdrawOffer } from './shell/hung-window.ts'
 import { sendMainAnalytics } from './shell/main-analytics.ts'
 import {
-  bypassCloseRatingAndClose, mainPageReplaced, mainWindowHung, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun, windowCrashed,
-  windowMayClose,
+  bypassCloseRatingAndClose, hasComeSince, mainPageReplaced, mainWindowHung, mainWindowReady, mainWindowResponsive, openMainWindow, setPreviousRun,
+  windowCrashed, windowMayClose,
 } from './shell/main-window.ts'
 import { forwardPageConsole } from './shell/page-console.ts'
 import { beginSession, endSession, markSession } from './shell/session-marker.ts'
@@ -58,7 +59,7 @@ const withoutPaths = (error: unknown) => redactLogText(inspect(error))
 const sweepQuietly = (work: Promise<unknown>) => void work.catch((error: unknown) => console.warn('[sweep]', withoutPaths(error)))
 
 /** Opens the first window, and answers how to open others. */
-export async function runProgram(start: ProgramStart): Promise<(path: string | null) => Promise<void>> {
+export async function runProgram(start: ProgramStart): Promise<(path: string | null, startedAt: number) => Promise<void>> {
   const desktop = await startDesktop(start, {
     async request(window, channel, args) {
       start.windowIsThere()
@@ -147,10 +148,12 @@ export async function runProgram(start: ProgramStart): Promise<(path: string | n
   sweepQuietly(tidyVolumeMeasurementsStore())
   sweepQuietly(tidyUnsavedStore())
   sweepQuietly(sweepExportFolders())
-  return async (path) => {
+  // One after the other, so that each knows of the window that the one before it opens.
+  const inLine = createWorkQueue()
+  return (path, startedAt) => inLine(async () => {
     // On a Mac, a click on a program that runs brings its window back. Here it starts the program again.
     const open = process.platform === 'darwin' && start.packagedProgram && path === null && getActiveMainWindow()
     if (open) open.focus()
-    else await openMainWindow(desktop, path)
-  }
+    else if (!hasComeSince(startedAt, path)) await openMainWindow(desktop, path)
+  })
 }

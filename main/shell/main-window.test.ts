@@ -9,7 +9,7 @@ import { mainWindowClosed } from '../core/window-registry.ts'
 import { runInWindow } from '../core/window-scope.ts'
 import { startScanSession } from '../scan/window-scan.ts'
 import { registerAdvancedWindowRequests } from './advanced-windows.ts'
-import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, openMainWindow, registerMainWindowRequests, windowCrashed, windowMayClose } from './main-window.ts'
+import { bypassCloseRatingAndClose, closeAllButUnsaved, closesForUpdate, hasComeSince, mainWindowReady, openMainWindow, registerMainWindowRequests, windowCrashed, windowMayClose } from './main-window.ts'
 import { beginSession, endSession, summarisePreviousRun } from './session-marker.ts'
 
 type FakeWindow = DesktopWindow & { readonly asked: number[]; closings: number; isListening: boolean }
@@ -49,6 +49,14 @@ it('asks once, in the last window alone, and closes it on the answer to that que
   await complete(last, requestId + 0.7)
   expect(last.closings).toBe(1)
   await expect(complete(first, requestId)).rejects.toThrow('UNAUTHORIZED_CLOSE_RATING_SENDER')
+})
+
+it('takes further starts for the same wish until its window has come', async () => {
+  await openMainWindow(desktop, '/disc')
+  const began = Date.now()
+  expect([hasComeSince(began, '/disc'), hasComeSince(began, '/other')]).toEqual([true, false])
+  mainWindowReady(windows.at(-1)!)
+  expect([hasComeSince(began - 1, '/disc'), hasComeSince(Date.now(), '/disc')]).toEqual([true, false])
 })
 
 it('asks in any window that holds unsaved work, for as long as the user stays, and leaves its MPR window open until then', async () => {

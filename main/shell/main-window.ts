@@ -19,10 +19,11 @@ type MainWindow = {
   readonly window: DesktopWindow
   readonly openedAt: number
   readonly isFirst: boolean
+  readonly path: string | null
   /** What the page is to open. It is told once. */
   pendingPath: string | null
   readonly via: 'open_with' | 'shortcut'
-  isShown: boolean
+  shownAt?: number
   hungSince?: number
   pendingRating?: { readonly requestId: number; readonly timer: NodeJS.Timeout | undefined }
   /** What the user has made in the page or its advanced window and not saved. */
@@ -43,8 +44,12 @@ export async function openMainWindow(desktop: Desktop, path: string | null): Pro
   const window = await desktop.openWindow({ fragment: '', width: 1280, height: 800, minWidth: 960, minHeight: 640, maximised: true })
   registerMainWindow(window)
   const via = path === null ? 'shortcut' : 'open_with'
-  mainWindows.set(window.id, { window, openedAt, isFirst, pendingPath: path, via, isShown: false, work: {} })
+  mainWindows.set(window.id, { window, openedAt, isFirst, path, pendingPath: path, via, work: {} })
 }
+
+/** On a slow computer, whoever sees nothing for seconds starts the program again, and wants no second window of the same. */
+export const hasComeSince = (startedAt: number, path: string | null): boolean =>
+  [...mainWindows.values()].some((main) => main.path === path && startedAt < (main.shownAt ?? Infinity))
 
 /** The first window that opens reports this to the analytics. */
 export function setPreviousRun(summary: PreviousRunSummary | null): void {
@@ -55,9 +60,9 @@ const openWindowsBucket = () => windowsBucket(liveMainWindowCount())
 
 export function mainWindowReady(window: DesktopWindow): void {
   const main = mainWindows.get(window.id)
-  if (main?.isShown) mainPageReplaced(window)
-  if (!main || main.isShown) return
-  main.isShown = true
+  if (main?.shownAt) mainPageReplaced(window)
+  if (!main || main.shownAt) return
+  main.shownAt = Date.now()
   markSession({ windows: liveMainWindowCount() })
   main.window.send('analytics:mainEvent', {
     type: 'window_health',

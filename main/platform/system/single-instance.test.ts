@@ -22,7 +22,7 @@ it('hands over what later starts want to open, and forgets what one that was kil
   const opened = vi.fn()
   expect(await claimInstance(userData, { path: null }, opened)).toBeDefined()
   expect(await claimInstance(userData, { path: '/new' }, async () => {})).toBeUndefined()
-  expect(opened.mock.calls).toEqual([[{ path: '/new' }]])
+  expect(opened.mock.calls).toEqual([[{ path: '/new', startedAt: performance.timeOrigin }]])
   expect(await readdir(requests)).toEqual([])
 })
 

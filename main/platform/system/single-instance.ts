@@ -20,6 +20,8 @@ const RETRY_MS = 20
 const READ_INTERVAL_MS = 500
 
 type OpenRequest = { readonly path: string | null }
+/** `startedAt` is when the later start began. */
+type LaterStart = OpenRequest & { readonly startedAt: number }
 
 export type Instance = {
   /** Takes no more requests: later starts wait until this process has ended, and then run themselves. */
@@ -55,7 +57,7 @@ function watchFolder(folder: string, onChange: () => void): void {
 export async function claimInstance(
   userData: string,
   request: OpenRequest,
-  opened: (request: OpenRequest) => Promise<void>,
+  opened: (request: LaterStart) => Promise<void>,
 ): Promise<Instance | undefined> {
   const requests = path.join(userData, 'open-requests')
   const own = path.join(requests, `${randomUUID()}.json`)
@@ -64,7 +66,7 @@ export async function claimInstance(
   async function open(file: string): Promise<void> {
     taken.add(file)
     // The first window, or the last of many, may take longer than the start waits.
-    await withinTime(PATIENCE_MS / 2, opened(JSON.parse(readFileSync(file, 'utf8')) as OpenRequest), undefined)
+    await withinTime(PATIENCE_MS / 2, opened(JSON.parse(readFileSync(file, 'utf8')) as LaterStart), undefined)
     rmSync(file, { force: true })
   }
   const openRequested = () => {
@@ -77,7 +79,7 @@ export async function claimInstance(
   const leaveRequest = async () => {
     mkdirSync(requests, OWN_FOLDER)
     // Written under another name first, because the running program may read the folder at any moment.
-    writeFileSync(`${own}.new`, JSON.stringify(request), OWN_FILE)
+    writeFileSync(`${own}.new`, JSON.stringify({ ...request, startedAt: performance.timeOrigin } satisfies LaterStart), OWN_FILE)
     await retryWhileBusy(() => rename(`${own}.new`, own))
     isLeft = true
   }
