@@ -59,6 +59,8 @@ export type MessageBox = {
   readonly message: string
   /** The first is the default, the last the answer to Escape. */
   readonly buttons: readonly string[]
+  /** Nobody waits for it, and the user may be typing in another program. What he types there presses the last button, too. */
+  readonly comesUnasked?: boolean
 }
 
 export type FileDialog = {

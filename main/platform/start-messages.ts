@@ -32,6 +32,6 @@ export async function wantsToWait(ending: AbortController): Promise<boolean> {
   const message = tMain('start.late')
   console.error(message)
   const buttons = [tMain('start.end'), tMain('start.wait')]
-  const answered = showDialog(undefined, undefined, { ask: 'message', kind: 'question', title: NAME, message, buttons }, ending)
+  const answered = showDialog(undefined, undefined, { ask: 'message', kind: 'question', title: NAME, message, buttons, comesUnasked: true }, ending)
   return (await answered.catch(() => showAsFile(message)).catch(() => undefined)) !== 0
 }

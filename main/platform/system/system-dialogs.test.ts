@@ -5,7 +5,7 @@ import { runInNewContext } from 'node:vm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { kdialog, NoDialogTool, osascript, powershell, showSystemDialog, zenity, type DialogRequest } from './system-dialogs.ts'
 
-const question = (...buttons: string[]): DialogRequest => ({ ask: 'message', kind: 'question', title: 'T', message: 'M', buttons })
+const question = (...buttons: string[]): DialogRequest & { ask: 'message' } => ({ ask: 'message', kind: 'question', title: 'T', message: 'M', buttons })
 
 test.each([
   [zenity, question('Reload', 'Cancel'), 0, '', 0],
@@ -80,6 +80,7 @@ test('the script for macOS tells the pressed button and the chosen path', () => 
     throw Object.assign(new Error('User canceled.'), { errorNumber: -128 })
   }
   expect(onMac(question('Reload', 'Cancel'), ({ defaultButton }) => ({ buttonReturned: defaultButton }))).toBe(0)
+  expect(onMac({ ...question('End', 'Wait'), comesUnasked: true }, ({ defaultButton }) => ({ buttonReturned: defaultButton }))).toBe(1)
   expect(onMac(question('Reload', 'Cancel'), cancel)).toBe(1)
   expect(onMac({ ask: 'folder', title: 'T' }, () => '/Volumes/a b')).toBe('/Volumes/a b')
   expect(onMac({ ask: 'folder', title: 'T' }, cancel)).toBeUndefined()

@@ -35,7 +35,7 @@ const isChosen = ({ code, output }: Outcome) => (code === 0 && output !== '' ? o
 export const zenity: CommandFor = (request, owner) => {
   const common = [`--title=${request.title}`, ...(owner ? [`--attach=${owner}`, '--modal'] : [])]
   if (request.ask === 'message') {
-    const { buttons, kind, message } = request
+    const { buttons, kind, message, comesUnasked } = request
     const [first = 'OK', ...others] = buttons
     const last = others.pop()
     const type = last === undefined ? (kind === 'question' ? '--info' : `--${kind}`) : '--question'
@@ -44,6 +44,7 @@ export const zenity: CommandFor = (request, owner) => {
       args: [
         type, ...common, '--no-markup', `--text=${message}`, `--ok-label=${first}`,
         ...(last === undefined ? [] : [`--cancel-label=${last}`]), ...others.map((button) => `--extra-button=${button}`),
+        ...(comesUnasked ? ['--default-cancel'] : []),
       ],
       // For a further button zenity ends with the code of the last one, but prints the button's text.
       read: ({ code, output }) => (code === 0 ? 0 : output ? buttons.indexOf(output) : buttons.length - 1),
@@ -108,6 +109,7 @@ if ($r.ask -eq 'message') {
   $form.AcceptButton = $row.Controls[0]
   $form.CancelButton = $row.Controls[$r.buttons.Count - 1]
   $rows.Controls.Add($row); $form.Controls.Add($rows)
+  if ($r.comesUnasked) { $form.ActiveControl = $form.CancelButton }
   [void]$form.ShowDialog()
   Write-Output $script:answer
 } elseif ($r.ask -eq 'folder') {
@@ -144,7 +146,7 @@ function ask(r) {
       return String(chosen ? r.buttons.indexOf(chosen[0]) : last)
     }
     const shown = app.displayDialog(r.message, {
-      withTitle: r.title, buttons: [...r.buttons].reverse(), defaultButton: r.buttons[0],
+      withTitle: r.title, buttons: [...r.buttons].reverse(), defaultButton: r.buttons[r.comesUnasked ? last : 0],
       ...(last > 0 && { cancelButton: r.buttons[last] }), withIcon: r.kind === 'error' ? 'stop' : 'note',
     })
     return String(r.buttons.indexOf(shown.buttonReturned))
