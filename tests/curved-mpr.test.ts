@@ -224,7 +224,7 @@ it('lets the line be changed and taken back, and never shows images of another l
   expect(await points().count()).toBe(2)
 })
 
-it('goes as far along the line with a touchpad as with a wheel', async () => {
+it('goes as far along the line with a touchpad as with a wheel, and nowhere in a pinch', async () => {
   await open('Upright')
   await button('Assist').click()
   await button('Correct curve').click()
@@ -232,10 +232,12 @@ it('goes as far along the line with a touchpad as with a wheel', async () => {
   const before = await position()
   // All events in one go: on a slow machine a pause between them would begin another gesture.
   await image('coronal').evaluate((canvas) => {
-    for (let part = 0; part < 20; part++) canvas.dispatchEvent(new WheelEvent('wheel', { deltaY: 5, bubbles: true, cancelable: true }))
+    const turn = (how: WheelEventInit) => canvas.dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...how }))
+    for (let part = 0; part < 20; part++) turn({ deltaY: 20, ctrlKey: true })
+    for (let part = 0; part < 20; part++) turn({ deltaY: 5 })
   })
   await eventually('another position', async () => (await position()) !== before)
-  expect((await position()) - before).toBeLessThanOrEqual(10)
+  expect(Math.abs((await position()) - before)).toBeLessThanOrEqual(10)
 })
 
 it('sets a point for a double click, and drags it on the slice that is on screen', async () => {

@@ -51,7 +51,8 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
       const notches = notchesOf(-(event.wheelDelta ?? 0) / NOTCH, performance.now())
       event.preventDefault()
       event.stopPropagation()
-      if (!isMeasuring) setPosition(curve.getState().position + notches * cprWheelStep(positions(), event.shiftKey))
+      // A pinch on a touchpad comes as turns of the wheel with Ctrl.
+      if (!isMeasuring && !event.ctrlKey) setPosition(curve.getState().position + notches * cprWheelStep(positions(), event.shiftKey))
     }
     const element = pane.current!
     // React registers wheel listeners as passive, and those cannot keep the page from scrolling.
