@@ -6,6 +6,7 @@ import { reportMainIssue } from '../core/issue-reporter.ts'
 import { logDisc } from '../files/disc-log.ts'
 import type { DicomdirContents } from '../headers/dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
+import { followCopy } from './follow-copy.ts'
 import { readImagesAhead } from './folder-prefetch.ts'
 import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
@@ -36,6 +37,7 @@ export async function readHeadersOfDicomdir(
     refuseMissing(missingFiles, feed)
     await feed.flush('complete')
     keepIncompleteFiles(feed, signal)
+    if (missingFiles.length > 0) void followCopy([folder], () => Array.from(feed.records(), ({ filePath }) => filePath), signal)
     // `skippedCdReads` is always 0, because the header of every file is read.
     logDisc('enrich complete', { ms: performance.now() - started, files: listed.length, skippedCdReads: 0, parsedFiles, profile })
     await readImagesAhead(feed, options)

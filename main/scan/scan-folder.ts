@@ -1,11 +1,8 @@
 /** Finds every DICOM file below the chosen folders. */
-import { stat } from 'node:fs/promises'
 import path from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
 import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
 import type { ScanResult } from '#shared/studies/scan-records.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
-import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
 import type { FolderListings } from '../files/walk-files.ts'
@@ -13,16 +10,13 @@ import { readDicomdir } from '../headers/dicomdir.ts'
 import { findDicomdir } from '../headers/find-dicomdir.ts'
 import { readHeaders } from '../headers/read-headers.ts'
 import { readHeadersOfDicomdir } from './enrichment.ts'
+import { followCopy } from './follow-copy.ts'
 import { readImagesAhead } from './folder-prefetch.ts'
-import { keepIncompleteFiles, readIncompleteFiles } from './incomplete-files.ts'
+import { keepIncompleteFiles } from './incomplete-files.ts'
 import { listFiles } from './list-files.ts'
 import { watchSources } from './watched-source.ts'
 import { openScanFeed } from './scan-feed.ts'
 import type { ScanOptions } from './scan-options.ts'
-
-const LOOK_AGAIN_MS = 3000
-/** A large file may take so long until the next one comes. */
-const COPY_PAUSES_MS = 60_000
 
 /** With a DICOMDIR the scan lists the files that it names at once, and reads them afterwards. Otherwise it reads the files first. */
 export function scanFolder(folder: string, options: ScanOptions): Promise<ScanResult> {
@@ -60,28 +54,11 @@ async function walkFolders(folders: readonly string[], options: ScanOptions, lis
   }
   await readNew(false)
   keepIncompleteFiles(feed, signal)
-  followCopy(tops, seen, signal, () => readNew(true)).catch(() => {
-    // The user has opened something else, or removed the drive.
-  })
+  void followCopy(tops, () => seen, signal, () => readNew(true))
   // While it waits for this answer, the window does not listen to what is told of a source.
   void feed.look()
   void readImagesAhead(feed, options)
   return { ...feed.counts(), ...omissions.summary(feed.records()), rejectedFiles, warnings: omissions.warnings() }
-}
-
-/** Looks again for as long as somebody copies files into the folders. `seen` are the files found so far. */
-async function followCopy(tops: readonly string[], seen: ReadonlySet<string>, signal: AbortSignal, look: () => Promise<void>): Promise<void> {
-  while (await isFilling(new Set([...tops, ...Array.from(seen, (filePath) => path.dirname(filePath))]))) {
-    await delay(LOOK_AGAIN_MS, undefined, { signal })
-    await readIncompleteFiles()
-    await look()
-  }
-}
-
-/** The clock of a network drive may be far ahead, so that a change seems to lie in the future. Such a folder counts as resting. */
-async function isFilling(folders: Iterable<string>): Promise<boolean> {
-  for (const folder of folders) if (Math.abs(Date.now() - (await stat(systemPath(folder))).ctimeMs) < COPY_PAUSES_MS) return true
-  return false
 }
 
 /** What lies inside another folder is read with that one. */

@@ -93,9 +93,14 @@ test.each<[string, Record<string, Uint8Array>]>([
   expect(partials).toHaveLength(before + 1)
 })
 
-test('files that somebody copies into the folder after the scan are listed, too', async () => {
+test.each<[string, Record<string, Uint8Array>]>([
+  ['a folder', {}],
+  ['a folder with a DICOMDIR', { DICOMDIR: makeDicomdir([{ path: 'a/1' }, { path: 'later/8', attributes: { InstanceNumber: 8 } }]) }],
+])('files that somebody copies into %s after the scan are listed, too', async (_, more) => {
+  await writeFiles(folder, more)
   await grantPath(folder)
   await ask('dicom:scanFolder', folder)
+  await vi.waitFor(() => expect(partials.at(-1)?.phase).toBe('complete'), 20_000)
   await writeFiles(folder, { 'later/8': makeDicom({ InstanceNumber: 8 }) })
   await vi.waitFor(() => expect(partials.at(-1)?.instances).toMatchObject([{ instanceNumber: 8 }]), 20_000)
 })
