@@ -6,23 +6,27 @@ import { systemPath } from '../../workers/header-parse/raw-names.ts'
 import { readIncompleteFiles } from './incomplete-files.ts'
 
 const LOOK_AGAIN_MS = 3000
-/** A large file may take so long until the next one comes. */
-const COPY_PAUSES_MS = 60_000
+/** A copy may wait so long for an answer of its user, or for a large file. */
+const COPY_PAUSES_MS = 60 * 60_000
 
-/** Looks again until the folders rest. `listFound` answers the files found so far. */
+/** Looks again until the folders rest, less often the longer nothing has come. `listFound` answers the files found so far. */
 export async function followCopy(
   tops: readonly string[],
   listFound: () => Iterable<string>,
   signal: AbortSignal,
   lookForMore?: () => Promise<void>,
 ): Promise<void> {
+  let tookMs = 0
   try {
     for (;;) {
       const rested = await restOf(new Set([...tops, ...Array.from(listFound(), (filePath) => path.dirname(filePath))]))
       if (rested > COPY_PAUSES_MS) return
-      await delay(LOOK_AGAIN_MS, undefined, { signal })
+      // A large share takes minutes to list, and the user's images come from it, too.
+      await delay(Math.max(LOOK_AGAIN_MS, rested / 10, tookMs * 3), undefined, { signal })
+      const began = performance.now()
       await readIncompleteFiles()
       await lookForMore?.()
+      tookMs = performance.now() - began
     }
   } catch {
     // The user has opened something else, or removed the drive.
