@@ -32,6 +32,7 @@ const JOHN = patient('Roe^John', '1.2.4', 50)
 /** These files are still being copied when the folder is opened. Of the last one not even the header is there. */
 const LATE = 'later/Pelvis40'
 const LATE_ON_SCREEN = 'later/Head40'
+const LATE_BESIDE_IT = 'later/Head39'
 const HEADLESS = 'later/Letter'
 
 let program: RunningProgram
@@ -42,7 +43,7 @@ const onSlice = (slice: number) => page.getByRole('region', { name: 'Viewport' }
 const lay = (files: Record<string, Uint8Array>) => writeFiles(path.join(program.userData, 'study'), files)
 
 beforeAll(async () => {
-  program = await startProgram({ files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(HEADLESS, 300) } })
+  program = await startProgram({ files: { ...JANE, ...cut(LATE, -500), ...cut(LATE_ON_SCREEN, -500), ...cut(LATE_BESIDE_IT, -500), ...cut(HEADLESS, 300) } })
   page = program.page
   await page.getByText('Images: 2,140').waitFor()
   // It has filled the memory by then, so that no other series is read ahead.
@@ -52,6 +53,12 @@ beforeAll(async () => {
 })
 
 afterAll(() => program?.close())
+
+it('shows an image that was still being copied while its user only watches', async () => {
+  await page.getByText(/^2 of 40 images .* failed to load/).waitFor()
+  await lay({ [LATE_BESIDE_IT]: JANE[LATE_BESIDE_IT]! })
+  await page.getByText(/^1 of 40 images .* failed to load/).waitFor()
+})
 
 it('does not call an image missing that is on screen', async () => {
   const missing = page.getByText(/^1 of 40 images .* failed to load/)

@@ -5,7 +5,7 @@ import { setFirstImageStage } from './first-image-stage.ts'
 import { createLoadSteps, type LoadingCell } from './load-steps.ts'
 import { readFrame } from './read-frame.ts'
 import { advanceLoad, isSame, type LoadEvent, type SeriesLoad } from './series-load.ts'
-import { stackFramesOf } from './stack-frames.ts'
+import { stackFramesOf, type StackFrame } from './stack-frames.ts'
 
 export type SeriesLoader = {
   readonly state: StoreApi<SeriesLoad>
@@ -31,6 +31,12 @@ export type SeriesLoader = {
 
 /** The scan tells what it finds several times a second. With a slow drive, there may be this much time in between. */
 const REST_MS = 2000
+
+/** Whether a file that somebody was still copying has been read again since. */
+function hasBecomeWhole(before: readonly StackFrame[], now: readonly StackFrame[]): boolean {
+  const cut = new Set(before.flatMap(({ instance }) => (instance.isDamaged ? instance.filePath : [])))
+  return cut.size > 0 && now.some(({ instance }) => !instance.isDamaged && cut.has(instance.filePath))
+}
 
 export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad>): SeriesLoader {
   const { viewportId, seriesUID } = cell
@@ -95,6 +101,7 @@ export function createSeriesLoader(cell: LoadingCell, state: StoreApi<SeriesLoad
       void advance({ type: 'changed', frames: stackFramesOf(cell.instances()), aimed: aimedImage() })
       // The scan also tells of others, while nothing comes to this series.
       if (!isSame(state.getState().frames, before) || !cell.isGrowing()) awaitRest()
+      if (hasBecomeWhole(before, state.getState().frames)) void mend()
     },
     async showImage(imageId) {
       await advance({ type: 'asked', imageId })
