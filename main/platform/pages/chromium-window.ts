@@ -191,9 +191,12 @@ export function adoptWindow(tools: WindowTools, target: Target, options: WindowO
     },
     processId: () => tools.findProcess(sessionId),
     connect(socket, isAgain) {
-      if (!isAgain) connection = acceptPage(receive)
+      // A page that is closing may come again, and can open no further window.
+      if (!isAgain) {
+        connection = acceptPage(receive)
+        arrive()
+      }
       connection?.resume(socket)
-      arrive()
     },
     arrange: bounds.apply,
     notice: (event, params) => listeners[event](params),
