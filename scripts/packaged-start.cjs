@@ -4,6 +4,7 @@ const { existsSync, mkdtempSync, writeFileSync } = require('node:fs')
 const { tmpdir } = require('node:os')
 const path = require('node:path')
 const { pathToFileURL } = require('node:url')
+const { constants, Script } = require('node:vm')
 
 /** The packing puts the version here. */
 const version = PROGRAM_VERSION
@@ -34,5 +35,7 @@ if (process.env.ORVELLE_FROM_FINDER) {
 } else {
   // The system puts here what the user typed to start the program.
   process.argv[1] = process.execPath
-  void import(pathToFileURL(script).href)
+  // From Node 26 on, a script inside an executable can itself import nothing but Node's own modules.
+  const load = new Script(`import(${JSON.stringify(pathToFileURL(script).href)})`, { importModuleDynamically: constants.USE_MAIN_CONTEXT_DEFAULT_LOADER })
+  void load.runInThisContext()
 }
