@@ -355,7 +355,7 @@ it('draws another line from the middle of one, which a click selects, and an arr
 
 /** The figures on which something else lies. */
 const hiddenFigures = () => image().evaluate((element) => {
-  const seen = (each: Element) => each.textContent && each.checkVisibility({ opacityProperty: true })
+  const seen = (each: Element) => each.textContent && each.checkVisibility({ checkOpacity: true })
   const above = [...element.parentElement!.querySelectorAll('span, [role=group]')].filter(seen).map((each) => each.getBoundingClientRect())
   const isCovered = (text: Element) => {
     const { left, right, top, bottom } = text.getBoundingClientRect()

@@ -11,7 +11,7 @@ export function faultsOnImages(page: Page): Promise<string[]> {
     type Item = { readonly name: string; readonly box: Box; readonly owner: Element; readonly isWord?: true; readonly isFrame?: true }
     const OWNERS = '[data-edge], [role=toolbar], [role=group], [role=radiogroup], [data-on-image]'
     const SURFACES = ':has(> .ov-stack-viewport)'
-    const isSeen = (element: Element) => element.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+    const isSeen = (element: Element) => element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true })
     const meet = (a: Box, b: Box, by = 1) => a.left < b.right - by && a.right > b.left + by && a.top < b.bottom - by && a.bottom > b.top + by
 
     /** The words of a text, each with the places where it stands, and whether one sees only a part of it. */

@@ -153,7 +153,7 @@ it('leaves an ultrasound image to what the machine has written on it', async () 
   await chooseSeries(page, 'Ovary', 'US')
   await namePatient(true)
   const onImage = () => cell().locator('[data-on-image]:not([role=group], [role=toolbar], :has([role]), :empty)').evaluateAll((elements) =>
-    elements.filter((element) => element.checkVisibility({ visibilityProperty: true })).map(({ textContent }) => textContent))
+    elements.filter((element) => element.checkVisibility({ checkVisibilityCSS: true })).map(({ textContent }) => textContent))
   await expect.poll(onImage).toEqual([expect.stringMatching(/^\d+ cm$/), 'R', 'L', 'A'])
   const header = cell().locator('.viewerToolbar')
   await header.getByText(/Yildirim Ayse Nur/).waitFor()
