@@ -1,7 +1,7 @@
 /** Finds every DICOM file below the chosen folders. */
 import path from 'node:path'
 import { MAX_SCAN_FILES } from '#shared/settings/limits.ts'
-import type { ScanResult } from '#shared/studies/scan-records.ts'
+import { VIA_DICOMDIR, type ScanResult } from '#shared/studies/scan-records.ts'
 import { untilAborted } from '#shared/until-aborted.ts'
 import { isUnderRoot } from '../access/path-key.ts'
 import { reportMainIssue } from '../core/issue-reporter.ts'
@@ -91,7 +91,7 @@ export async function listDicomdir(
     return undefined
   }
   const records = named.slice(0, maxFiles)
-  const warnings = [`Indexed ${records.length} file(s) via DICOMDIR (${path.basename(dicomdir)}).`]
+  const warnings = [`Indexed ${records.length} file(s) ${VIA_DICOMDIR} (${path.basename(dicomdir)}).`]
   const feed = openScanFeed(folder, options, sources, records.length)
   if (named.length > maxFiles) {
     warnings.push(`Scan capped at ${maxFiles} of ${named.length} DICOMDIR references.`)

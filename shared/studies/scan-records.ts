@@ -88,6 +88,9 @@ export type RefusalReason =
 /** This warning says that a whole series was opened although a single file was chosen. */
 export const SINGLE_FILE_SERIES_FALLBACK = 'singleFileSeriesFallback'
 
+/** The warning of a scan that a DICOMDIR has led to its files says so in these words. */
+export const VIA_DICOMDIR = 'via DICOMDIR'
+
 export type CdOpenCode = 'NO_DISC' | 'CANCELED' | 'CD_IN_USE' | 'READ_ERROR' | 'NO_DICOM'
 
 export type CdOpenResult =

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Size } from '#shared/geometry/view-place.ts'
-import { createWheelSteps, draggedWindow, rangeFromWindow, windowFromRange, windowStepIn } from '../../imaging/index.ts'
+import { createWheelSteps, draggedWindow, notchesOf, rangeFromWindow, windowFromRange, windowStepIn } from '../../imaging/index.ts'
 import { isPressSpent } from '../../ui/index.ts'
 import { PatientSides } from '../../viewer/index.ts'
 import { inPicture, PatientLines } from '../../volume-window/index.ts'
@@ -17,8 +17,6 @@ import { ImageCanvas } from './image-canvas.tsx'
 import styles from './reformat-pane.module.css'
 import { sizeOf } from './size-of.ts'
 
-/** What browsers count for one notch of the wheel. How many pixels they scroll for it differs from system to system. */
-const NOTCH = 120
 /** How far the window widens at least for each pixel that the right button is dragged down. */
 const WIDTH_PER_PX = 4
 
@@ -45,10 +43,9 @@ export function ReformatPane({ view, label, draw, positionsFor, onMeasure, hint,
   const pane = useRef<HTMLElement>(null)
   const isMeasuring = onMeasure !== undefined
   useEffect(() => {
-    const notchesOf = createWheelSteps()
-    const scroll = (event: WheelEvent & { readonly wheelDelta?: number }) => {
-      // With Shift held, the wheel scrolls sideways, and this tells of it all the same.
-      const notches = notchesOf(-(event.wheelDelta ?? 0) / NOTCH, performance.now())
+    const steps = createWheelSteps()
+    const scroll = (event: WheelEvent) => {
+      const notches = steps(notchesOf(event), performance.now())
       event.preventDefault()
       event.stopPropagation()
       // A pinch on a touchpad comes as turns of the wheel with Ctrl.

@@ -4,6 +4,12 @@ const PAUSE_MS = 200
 /** A finger that rests or clicks on a mouse whose surface scrolls, such as Apple's, turns it by less than this part of a notch. */
 const TREMBLE = 0.08
 
+/** What browsers count for one notch of the wheel. How many pixels they scroll for it differs from system to system. */
+const NOTCH = 120
+
+/** How many notches the wheel was turned down. With Shift held it scrolls sideways, and this tells of it all the same. */
+export const notchesOf = (event: WheelEvent & { readonly wheelDelta?: number }): number => -(event.wheelDelta ?? 0) / NOTCH
+
 /**
  * Converts turns of the wheel, in notches, into slices. While the page is busy, the browser hands over many notches as
  * one event. A touchpad sends a stream of small fractions, of which the first ones already count as a slice, so that every

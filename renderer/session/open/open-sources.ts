@@ -2,7 +2,7 @@
 import { LIBRARY_RECENT_MAX } from '#shared/settings/limits.ts'
 import type { LostFiles, SourceType, ZipExtractionResult } from '#shared/studies/library-records.ts'
 import { isNonImageKind } from '#shared/images/instance-predicates.ts'
-import { SINGLE_FILE_SERIES_FALLBACK, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
+import { SINGLE_FILE_SERIES_FALLBACK, VIA_DICOMDIR, type CdOpenResult, type ScanResult } from '#shared/studies/scan-records.ts'
 import type { OpenedSource } from '#shared/windows/window-records.ts'
 import { debugLog } from '../../ui/index.ts'
 import { loosePathKey } from '../source/loose-path-key.ts'
@@ -91,7 +91,7 @@ function explainFile(filePath: string, scan: ScanResult): void {
   const opened = instances.find((instance) => loosePathKey(instance.filePath) === loosePathKey(filePath))
   const refusal = scan.refusals?.[0]?.reason
   // People send it alone. What is found then are other images, as in a folder of downloads.
-  if (isDicomdir(filePath) && !scan.warnings.some((warning) => warning.includes('DICOMDIR'))) showNotice((t) => t('scan.dicomdirAlone'))
+  if (isDicomdir(filePath) && !scan.warnings.some((warning) => warning.includes(VIA_DICOMDIR))) showNotice((t) => t('scan.dicomdirAlone'))
   else if (refusal === 'tooLarge') showNotice((t) => t('viewer:viewport.fileTooLarge'))
   else if (refusal && refusal !== 'notDicom') showNotice((t) => `${filePath.split(/[\\/]/).at(-1)} ${t(`studyBrowser.refusal.${refusal}`)}.`)
   else if (scan.dicomFiles > 0 && scan.displayableFiles === 0 && !isNonImageKind(opened?.kind)) {

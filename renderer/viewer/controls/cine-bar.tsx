@@ -3,7 +3,7 @@ import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { singleFrames } from '#shared/images/single-frames.ts'
-import { createWheelSteps } from '../../imaging/index.ts'
+import { createWheelSteps, notchesOf } from '../../imaging/index.ts'
 import { fitImage, toolOf, zoomBy } from '../../tools/index.ts'
 import { IconButton, KEYS, pressLabel, Spinner, tooltip, useKeys } from '../../ui/index.ts'
 import styles from './cine-bar.module.css'
@@ -17,8 +17,6 @@ import type { Cell } from '../cell/cell.ts'
 import { useLongWait } from '../loading/use-long-wait.ts'
 
 const ZOOM_STEP = 1.25
-/** How far a Mac scrolls for one notch of the wheel. Others scroll further. */
-const NOTCH_PX = 40
 
 export function CineBar({ cell }: { readonly cell: Cell }) {
   const { t } = useTranslation('viewer')
@@ -189,7 +187,7 @@ function useStopOnInput({ cine, tools }: Cell, element: HTMLElement | null, enab
     const end = new AbortController()
     const { signal } = end
     const steps = createWheelSteps()
-    element.addEventListener('wheel', ({ deltaY }) => steps(deltaY / NOTCH_PX, performance.now()) !== 0 && cine.stop(), { signal, capture: true, passive: true })
+    element.addEventListener('wheel', (event) => steps(notchesOf(event), performance.now()) !== 0 && cine.stop(), { signal, capture: true, passive: true })
     const draws = () => toolOf(tools.activeTool.getState()).colour !== undefined
     element.addEventListener('pointerdown', ({ button }) => button === 0 && draws() && cine.stop(), { signal, capture: true })
     document.addEventListener('visibilitychange', () => document.hidden && cine.stop(), { signal })
