@@ -183,8 +183,11 @@ it('shows a bent tube straight and in its true length', async () => {
   await button('Measure').click()
   const [upper, lower] = (await ballsIn(image('coronal'), 2)).toSorted((a, b) => a.y - b.y) as [Spot, Spot]
   expect(upper.x).toBeCloseTo(lower.x, -0.5)
-  await press(image('coronal'), upper)
-  await press(image('coronal'), lower)
+  const strip = (await image('coronal').boundingBox())!
+  await view.mouse.move(strip.x + upper.x, strip.y + upper.y)
+  await view.mouse.down()
+  await view.mouse.move(strip.x + lower.x, strip.y + lower.y, { steps: 4 })
+  await view.mouse.up()
   expect(await length('coronal')).toBeCloseTo(((ARCH_TO - ARCH_FROM) * Math.PI * ARCH_MM) / 180, -0.5)
 })
 

@@ -20,6 +20,13 @@ export function addEnd(view: StripView, point: StripPoint): void {
   lengths.setState({ ends: { ...ends, [view]: from && !to ? [from, point] : [point] }, undo: [...undo, ends], redo: [] })
 }
 
+/** Moves the second point of a length with the hand that has just pressed. Undo takes it back together with that press. */
+export function moveEnd(view: StripView, point: StripPoint): void {
+  const { ends } = lengths.getState()
+  const [from] = ends[view] ?? []
+  if (from) lengths.setState({ ends: { ...ends, [view]: [from, point] } })
+}
+
 function reverse(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
   const before = lengths.getState()
   const ends = before[from].at(-1)

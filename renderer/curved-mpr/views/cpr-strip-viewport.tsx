@@ -8,11 +8,15 @@ import { greysFor } from '../reformat/raster.ts'
 import { mirroringOf } from '../reformat/sides.ts'
 import { frameAtPosition } from '../reformat/straighten.ts'
 import { curve } from '../state/centerline.ts'
-import { addEnd, lengths, type StripView } from '../state/lengths.ts'
+import { addEnd, lengths, moveEnd, type StripView } from '../state/lengths.ts'
 import { viewSettings } from '../state/view-settings.ts'
+import { followDrag } from './drag.ts'
 import { drawCprImageToCanvas, drawMeasurement } from './draw-image.ts'
 import { ReformatPane } from './reformat-pane.tsx'
 import { sizeOf } from './size-of.ts'
+
+/** A hand that only trembles in a click stays within this distance. */
+const DRAG_PX = 6
 
 /**
  * A strip shows what lies along the centre line as if the line were straight: `coronal` from side to side, `sagittal`
@@ -34,10 +38,18 @@ export function CprStripViewport({ view }: { readonly view: StripView }) {
     const layout = drawCprImageToCanvas(canvas, image, { windowLevel: greysFor(volume, windowLevel), position, zoom, mirroring })
     if (layout && ends) drawMeasurement(canvas, image, layout, ends, length)
   })
-  const measure = (event: PointerEvent) => {
+  const measure = (event: PointerEvent<HTMLCanvasElement>) => {
     if (!image) return
-    const layout = computeCprViewportLayout(image, sizeOf(event.currentTarget), position, zoom)
-    addEnd(view, stripPointAt(image, layout, placeIn(event.currentTarget, event)))
+    const { currentTarget: canvas, clientX, clientY } = event
+    const layout = computeCprViewportLayout(image, sizeOf(canvas), position, zoom)
+    const pointAt = (pointer: Parameters<typeof placeIn>[1]) => stripPointAt(image, layout, placeIn(canvas, pointer))
+    addEnd(view, pointAt(event))
+    // Lengths are dragged from end to end in all other windows. Here, too, and not only clicked.
+    let isDragged = false
+    followDrag(event, (moved) => {
+      isDragged ||= Math.hypot(moved.clientX - clientX, moved.clientY - clientY) > DRAG_PX
+      if (isDragged) moveEnd(view, pointAt(moved))
+    })
   }
   const rowsFor = (pixels: number, size: Size) => {
     if (!image) return 0
