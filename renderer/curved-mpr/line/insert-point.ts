@@ -1,5 +1,5 @@
 /** Where a new point belongs in the centre line. */
-import { along, distanceBetween, dot, minus, type Vector3 } from '#shared/geometry/vectors.ts'
+import { along, distanceBetween, dot, minus, pathLength, unit, type Vector3 } from '#shared/geometry/vectors.ts'
 
 /**
  * A point beside the first segment extends the line if it lies before this share of the segment, and one beside the
@@ -23,12 +23,29 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
   return segments.reduce((best, each) => (each.distance < best.distance - ROUNDING_MM ? each : best))
 }
 
+/** Of two places for a point, the end of the line is meant unless it lies so many times as far away. */
+const END_COUNTS = 1.5
+/** The cosine of the sharpest turn, of 120 degrees, in which a line goes on. */
+const SHARPEST_TURN = -0.5
+
+/**
+ * Whether the point lies where the line goes on. People click along a vessel from one end to the other, and where it turns back, as the
+ * aorta does, the next point may lie nearer to the line's first part than to its end.
+ */
+function goesOn(line: readonly Vector3[], point: Vector3): boolean {
+  const [before, end] = line.slice(-2) as [Vector3, Vector3]
+  const way = distanceBetween(end, point)
+  const isTurnedBack = dot(unit(minus(end, before)), unit(minus(point, end))) < SHARPEST_TURN
+  const detours = line.slice(1).map((to, index) => pathLength([line[index]!, point, to]) - distanceBetween(line[index]!, to))
+  return !isTurnedBack && way <= END_COUNTS * Math.min(distanceBetween(line[0]!, point), ...detours)
+}
+
 /**
  * Puts the point before the line, behind it or into its nearest segment. Answers the line itself if the point lies too
  * close to another one.
  */
 export function insertPointAlongPolyline(line: readonly Vector3[], point: Vector3): readonly Vector3[] {
-  if (line.length < 2) return [...line, point]
+  if (line.length < 2 || goesOn(line, point)) return [...line, point]
   const { segment, share, distance } = nearestSegment(line, point)
   const [toFirst, toLast] = [distanceBetween(point, line[0]!), distanceBetween(point, line.at(-1)!)]
   if (toFirst <= distance + ROUNDING_MM && toFirst <= toLast && segment === 0 && share < START_SHARE) return [point, ...line]

@@ -44,6 +44,11 @@ it('goes on from either end of any line, however its numbers are rounded', () =>
   expect(misplaced).toEqual([])
 })
 
+it('follows the aorta from the heart over its arch to the legs, and back', () => {
+  const aorta: readonly Vector3[] = [[0, -30, 137], [0, -30, 195], [0, 0, 230], [0, 30, 195], [0, 30, 123], [0, 30, 55], [0, 30, 3]]
+  for (const clicks of [aorta, aorta.toReversed()]) expect(clicks.reduce(insertPointAlongPolyline, [])).toEqual(clicks)
+})
+
 it.each<[string, readonly Vector3[], readonly Vector3[]]>([
   ['to the end of the line', [[0, 0, 0], [0, 0, 3]], [[0, 0, 0], [0, 0, 1], [0, 0, 2], [0, 0, 3]]],
   ['without an end that is hardly further', [[0, 0, 0], [0, 0, 2.2]], [[0, 0, 0], [0, 0, 1], [0, 0, 2]]],
