@@ -21,6 +21,9 @@ const request = (slices: readonly (readonly string[])[], changes: Partial<GrowRe
 const BLANK = '.........'
 const picture = (...rows: readonly string[]) => Array.from({ length: SIDE }, (_, row) => rows[row] ?? BLANK)
 const BLOCK = picture(BLANK, '.####....', '.####....', '.####....', '.####....')
+const WIDE = picture(BLANK, ...Array<string>(5).fill('.#####...'))
+const SPECK = picture(BLANK, BLANK, '..#......')
+const TIP = picture(BLANK, BLANK, '..##.....')
 const ELSEWHERE = picture(BLANK, BLANK, BLANK, BLANK, BLANK, BLANK, '......##.', '......##.')
 const areas = (result: ReturnType<typeof grow>) => (result.ok ? result.regions.map((region) => (region ? areaOf(region) : 0)) : result.reason)
 
@@ -29,6 +32,8 @@ const covering = (x: number, y: number, width: number, height: number, resolutio
 
 test.each<readonly [string, GrowRequest, number[] | string]>([
   ['what touches from slice to slice', request([BLOCK, BLOCK, ELSEWHERE]), [16, 16, 0]],
+  ['a speck of noise above and below is left out', request([SPECK, WIDE, WIDE, SPECK], { seed: [2, 2, 1] }), [0, 25, 25, 0]],
+  ['a narrow tip stays', request([TIP, WIDE, TIP], { seed: [2, 2, 1] }), [2, 25, 2]],
   ['values at both ends of the range', request([BLOCK], { low: 100, high: 100 }), [16]],
   ['not what touches at a corner only', request([picture('......##.', '......##.', '..####...', '..####...', '..####...')]), [12]],
   ['a hole is filled', request([picture('', '.#####...', '.##..#...', '.##..#...', '.#####...').map((row) => row || BLANK)], { seed: [1, 1, 0] }), [20]],

@@ -2,6 +2,7 @@
 import type { Voxels } from '#shared/images/voxel-type.ts'
 import { withoutGaps } from './close-gaps.ts'
 import { withoutHoles } from './fill-holes.ts'
+import { withoutNoiseAtEnds } from './noise-at-ends.ts'
 import { cellsOf, regionOf, type Cells, type Region } from '../region.ts'
 import { sample } from '../body/sample.ts'
 
@@ -49,18 +50,21 @@ export function grow({ voxels, size, corner, image, seed, low, high, taken, most
   if (state[start] !== FREE) return refused('seedOutOfRange')
   if (!flood(state, size, start, mostVoxels)) return refused('leaked')
 
-  const regions: (Region | undefined)[] = []
+  const found: (Region | undefined)[] = []
   for (let slice = 0; slice < slices; slice++) {
     const plane = state.subarray(slice * cellsOfSlice, (slice + 1) * cellsOfSlice)
     const inside = plane.map((cell) => (cell === GROWN ? 1 : 0))
-    const found = regionOf({ x: corner[0], y: corner[1], width: columns, height: rows, resolution: 1, inside })
+    const region = regionOf({ x: corner[0], y: corner[1], width: columns, height: rows, resolution: 1, inside })
     // A region that reaches the edge of the image has leaked: surroundings go on beyond the edge, a lesion does not.
-    if (found && (found.x === 0 || found.y === 0 || found.x + found.width === image[0] || found.y + found.height === image[1])) {
+    if (region && (region.x === 0 || region.y === 0 || region.x + region.width === image[0] || region.y + region.height === image[1])) {
       return refused('leaked')
     }
-    const others = taken[slice] ?? []
-    regions.push(found && regionOf(without(withoutGaps(without(withoutHoles(cellsOf(found)), others)), others)))
+    found.push(region)
   }
+  const regions = withoutNoiseAtEnds(found, seed[2]).map((region, slice) => {
+    const others = taken[slice] ?? []
+    return region && regionOf(without(withoutGaps(without(withoutHoles(cellsOf(region)), others)), others))
+  })
   return regions.some(Boolean) ? { ok: true, regions } : refused('nothingFound')
 }
 
