@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { makeSeries } from './dicom/make-series.ts'
 import { writeDicomFiles } from './dicom/write-files.ts'
-import { tapKey } from './open-series.ts'
+import { tapKey, untilReady } from './open-series.ts'
 import { eventually, startProgram, type RunningProgram } from './start-program.ts'
 
 const SLICES = { Axial: 3, Coronal: 9, Sagittal: 4, Oblique: 5, Late: 2 }
@@ -85,6 +85,9 @@ it('puts a chosen series into the active cell and a dragged one where it is drop
   await page.getByText('#4 Oblique').dragTo(cell(1))
   await shows(['Oblique', 'Late'])
   expect(await cell(2).getAttribute('aria-current')).toBe('true')
+  await untilReady(cell(2))
+  await tapKey(page, 'ArrowDown')
+  await cell(2).getByText('Slice 2 / 2').waitFor()
 })
 
 it('activates a cell with the space bar, and leads the keys to controls in sight only', async () => {

@@ -107,6 +107,8 @@ export const SeriesItem = memo(function SeriesItem({ series, date, studyKey, thu
       data-phase={phaseOf ? '' : undefined}
       onClick={choose}
       onDragStart={(event: DragEvent) => startSeriesDrag(event.dataTransfer, seriesInstanceUID)}
+      // As after a click, the keys lead the image again.
+      onDragEnd={({ currentTarget }: DragEvent<HTMLElement>) => currentTarget.blur()}
     >
       <SeriesThumbnail target={thumbnail} icon={kind ? OBJECT_PANES[kind].icon : Layers} />
       <SeriesTitle series={series} />
