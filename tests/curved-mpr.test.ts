@@ -325,13 +325,15 @@ it('tells the window as it is, whatever was typed before, and has the keys back 
   await field.fill('41')
   await field.press('ArrowUp')
   expect(await field.inputValue()).toBe('42')
-  const isAsIn = async (picture: Buffer) => picture.equals(await reference('coronal').screenshot())
-  const before = await reference('coronal').screenshot()
+  // Not a screenshot: the corners of the frame around it are not always drawn quite alike.
+  const picture = () => reference('coronal').evaluate((canvas) => (canvas as HTMLCanvasElement).toDataURL())
+  const isAsIn = async (earlier: string) => earlier === (await picture())
+  const before = await picture()
   await view.getByText('Bone', { exact: true }).click()
   expect(await field.inputValue()).toBe('300')
   await eventually('the picture in it', async () => !(await isAsIn(before)))
   // The right button changes the window of a reference view alone. The preset, though marked, gives it back its own.
-  const inBone = await reference('coronal').screenshot()
+  const inBone = await picture()
   await reference('coronal').hover()
   await view.mouse.down({ button: 'right' })
   await view.mouse.move(300, 300, { steps: 4 })
