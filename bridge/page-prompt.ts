@@ -149,7 +149,7 @@ globalThis.askInPage = ({ title, message, buttons, folder }) =>
     dialog.append(element('footer', {}, ...choices))
     // A press beside the buttons must not take the focus, and with it the keys, from the one that has it.
     dialog.addEventListener('mousedown', (event) => (event.target as Element).closest('button, input') ?? event.preventDefault())
-    dialog.addEventListener('cancel', (event) => answer(event, { button: buttons.length - 1 }))
+    dialog.addEventListener('close', (event) => answer(event, { button: buttons.length - 1 }))
     dialog.addEventListener('keydown', (event) => {
       // Keys do not reach the page while the question is shown.
       event.stopPropagation()
