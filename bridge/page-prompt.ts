@@ -38,7 +38,7 @@ dialog.dark {
   --raised: #1c2024; --field: #0f1214; --line: #282d32; --edge: #59636d; --text: #ced4da; --muted: #929ba4; --accent: #6cb0cf; --on-accent: #081319;
   --hover: rgb(206 212 218 / 8%); --problem: #e58880; --backdrop: rgb(0 0 0 / 60%); color-scheme: dark }
 dialog.folders { width: 520px }
-dialog::backdrop { background: var(--backdrop) }
+dialog::backdrop { background: var(--backdrop, rgb(0 0 0 / 50%)) }
 h2 { margin: 0 0 8px; font-size: 15px; font-weight: 600 }
 p { margin: 0 0 16px; white-space: pre-line }
 .folders p { color: var(--muted) }
