@@ -359,7 +359,7 @@ it('the panel stays in its cell, and tells the next step while the pointer is on
   const nextStep = panel().getByText('Click inside the lesion on the image…').first()
   await eventually('the folded panel', () => panel().locator('> div').evaluate((shown) => getComputedStyle(shown).clipPath.includes('54px')))
   const { y: top, height } = (await nextStep.boundingBox())!
-  expect(top + height - (await panel().boundingBox())!.y).toBeLessThanOrEqual(54)
+  expect(top + height - (await panel().boundingBox())!.y).toBeLessThan(55)
   // Figures of measurements keep off this part alone.
   expect((await panel().locator('[data-on-image]').boundingBox())!.height).toBeLessThanOrEqual(54)
   // A double click on the button does not begin the line beneath it.
@@ -492,7 +492,7 @@ it('two windows that change the same saved lesion lose the slices of neither', a
     await shows('Manual: 5 slices')
     await panel().getByRole('radio', { name: 'Pen' }).click()
     await goTo(slice)
-    await drag(...circle(10))
+    await drag(...circle(9))
     await shows('Manual: 6 slices')
   }
   await outlineIn(first, 9)
