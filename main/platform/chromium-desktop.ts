@@ -29,6 +29,8 @@ const WATCH_INTERVAL_MS = 5000
 const QUIT_LIMIT_MS = 3000
 /** A click in the Dock brings the windows to the front just before the empty one comes. One that had the focus for longer was in use. */
 const TO_FRONT_MS = 1000
+/** A desktop may refuse to bring a window to the front. */
+const RAISE_LIMIT_MS = 1000
 
 type BrowserProcessInfo = { readonly id: number; readonly type: string }
 
@@ -116,6 +118,11 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
       while (process.env.WAYLAND_DISPLAY && !windows.all().some(({ isFocused }) => isFocused)) {
         if (ending?.signal.aborted) return undefined
         await delay(100)
+      }
+      // In front of another window of this program, which may show another patient, the film would get that one's name.
+      if (owner && !owner.isFocused && windows.all().some(({ isFocused }) => isFocused)) {
+        owner.focus()
+        for (const end = Date.now() + RAISE_LIMIT_MS; !owner.isFocused && Date.now() < end; ) await delay(20)
       }
       return pick(owner, { ask: 'save', ...dialog }, ending)
     },
