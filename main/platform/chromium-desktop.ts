@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Desktop, DesktopWindow, WindowEvents } from '../core/desktop.ts'
+import type { Desktop, DesktopWindow, FileDialog, WindowEvents } from '../core/desktop.ts'
 import type { BrowserProcess } from './browser/browser-process.ts'
 import type { DevTools } from './browser/devtools-pipe.ts'
 import { PAGE_ORIGIN } from './browser/page-address.ts'
@@ -103,6 +103,8 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     showDialog(owner, windows.alive(owner)?.page, request, ending)
   const pick = async (owner: DesktopWindow | undefined, request: DialogRequest, ending?: AbortController) =>
     (await show(owner, request, ending)) as string | undefined
+  /** The questions where to save that are open. */
+  const saveQuestions = new Set<FileDialog>()
 
   return {
     openWindow: windows.open,
@@ -115,7 +117,8 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
     pickFile: (owner, dialog) => pick(owner, { ask: 'file', ...dialog }),
     async pickSaveFile(owner, dialog, ending) {
       // A film takes long. If the user is in another program by then, a new dialog on Wayland would take the keys that he types there.
-      while (process.env.WAYLAND_DISPLAY && !windows.all().some(({ isFocused }) => isFocused)) {
+      // Everywhere it would take those with which he names the film of another window.
+      while ((process.env.WAYLAND_DISPLAY || saveQuestions.size > 0) && !windows.all().some(({ isFocused }) => isFocused)) {
         if (ending?.signal.aborted) return undefined
         await delay(100)
       }
@@ -124,7 +127,13 @@ export async function startDesktop({ userData, browser, origin, programFolder }:
         owner.focus()
         for (const end = Date.now() + RAISE_LIMIT_MS; !owner.isFocused && Date.now() < end; ) await delay(20)
       }
-      return pick(owner, { ask: 'save', ...dialog }, ending)
+      saveQuestions.add(dialog)
+      try {
+        return await pick(owner, { ask: 'save', ...dialog }, ending)
+      } finally {
+        // The desktop gives the keys back to the window a little later.
+        setTimeout(() => saveQuestions.delete(dialog), RAISE_LIMIT_MS).unref()
+      }
     },
     showMessage: async (owner, box, ending) => (await show(owner, { ask: 'message', ...box }, ending)) as number,
     async writeImageToClipboard(owner, png) {
