@@ -32,12 +32,24 @@ function isTextField(target: EventTarget | null): target is HTMLElement {
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
 }
 
+/**
+ * The browser drops on the element that the drag has entered last. If the page has replaced it since, as it does while it starts or opens
+ * a folder, the window would hear nothing.
+ */
+function dropAnew(event: DragEvent): void {
+  const { target, dataTransfer } = event
+  if (!(target instanceof Element) || target.isConnected) return
+  event.preventDefault()
+  document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
+}
+
 function keepBrowserHabitsAway(): void {
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), { capture: true })
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false })
   addEventListener('contextmenu', (event) => !isTextField(event.target) && event.preventDefault())
   // The browser would store what the user types, which may name a patient, and offer it again later.
   addEventListener('focusin', ({ target }) => isTextField(target) && target.setAttribute('autocomplete', 'off'))
+  addEventListener('dragenter', ({ target }) => target?.addEventListener('drop', dropAnew as EventListener), { capture: true })
   // A file dropped beside its target must not replace the page.
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, (event) => {

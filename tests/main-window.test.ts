@@ -158,6 +158,21 @@ it('notices a drop just before which the pointer has moved, which is the order o
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
 })
 
+it('notices a drop on what was replaced after the drag had come upon it', async () => {
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([], 'made by the page'))
+    const entered = document.body.appendChild(document.createElement('div'))
+    const drag = (type: string) => entered.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }))
+    drag('dragenter')
+    entered.remove()
+    drag('drop')
+  })
+  await page.getByRole('alertdialog').getByText('cannot be opened here').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+})
+
 it('opens all that is dropped together: files of several folders, and a folder beside them', async () => {
   const files = await Promise.all(['Axial', 'Coronal', 'Sagittal'].map(async (name) => path.join(folder, name, (await readdir(path.join(folder, name)))[0]!)))
   await drop(...files, path.join(folder, 'Late'))
