@@ -27,9 +27,11 @@ async function openHandedPath(path: string): Promise<void> {
  * nothing is opened, since a first image needs the page's time more than they do.
  */
 async function openFirst(): Promise<void> {
-  // What the user has dropped on the greeting is his latest wish.
+  // What the user has dropped on the greeting is his latest wish, unless he drops more before the host answers.
+  const isOvertaken = noteWish()
   const dropped = takeEarlyDrop()
   const path = await vexa.takePendingShellOpen()
+  if (isOvertaken()) return
   if (dropped.length > 0) await openDroppedFiles(dropped)
   else if (path) await openHandedPath(path)
   else if (!(await reopenStudy())) await warmUpGraphics('image')
