@@ -25,6 +25,11 @@ function nearestSegment(line: readonly Vector3[], point: Vector3): Nearest {
 
 /** Of two places for a point, the end of the line is meant unless it lies so many times as far away. */
 const END_COUNTS = 1.5
+/**
+ * The first two points may be both ends of a bend, and the third one its top. That is about as far from the one as from the other, and the
+ * line goes on only to a point whose way from the second is at most this share of that from the first.
+ */
+const THIRD_COUNTS = 0.8
 /** The cosine of the sharpest turn, of 120 degrees, in which a line goes on. */
 const SHARPEST_TURN = -0.5
 
@@ -35,6 +40,7 @@ const SHARPEST_TURN = -0.5
 function goesOn(line: readonly Vector3[], point: Vector3): boolean {
   const [before, end] = line.slice(-2) as [Vector3, Vector3]
   const way = distanceBetween(end, point)
+  if (line.length === 2 && way > THIRD_COUNTS * distanceBetween(before, point)) return false
   const isTurnedBack = dot(unit(minus(end, before)), unit(minus(point, end))) < SHARPEST_TURN
   const detours = line.slice(1).map((to, index) => pathLength([line[index]!, point, to]) - distanceBetween(line[index]!, to))
   return !isTurnedBack && way <= END_COUNTS * Math.min(distanceBetween(line[0]!, point), ...detours)

@@ -49,6 +49,11 @@ it('follows the aorta from the heart over its arch to the legs, and back', () =>
   for (const clicks of [aorta, aorta.toReversed()]) expect(clicks.reduce(insertPointAlongPolyline, [])).toEqual(clicks)
 })
 
+it('puts the top of a bend between its ends', () => {
+  const [front, top, back]: readonly Vector3[] = [[0, -30, 0], [0, 2, 60], [0, 30, 0]]
+  expect([front!, back!, top!].reduce<readonly Vector3[]>(insertPointAlongPolyline, [])).toEqual([front, top, back])
+})
+
 it.each<[string, readonly Vector3[], readonly Vector3[]]>([
   ['to the end of the line', [[0, 0, 0], [0, 0, 3]], [[0, 0, 0], [0, 0, 1], [0, 0, 2], [0, 0, 3]]],
   ['without an end that is hardly further', [[0, 0, 0], [0, 0, 2.2]], [[0, 0, 0], [0, 0, 1], [0, 0, 2]]],
