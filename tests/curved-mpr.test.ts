@@ -312,6 +312,22 @@ it('sets a point where a finger taps, and none where fingers scroll or zoom, and
   expect((await place()) - before).toBeCloseTo(60, 0)
 })
 
+it('measures from tap to tap, though a finger rolls as it taps', async () => {
+  await drawUpright()
+  await button('Correct curve').click()
+  await button('Measure').click()
+  const { upper, lower } = await upright(image('coronal'))
+  const strip = (await image('coronal').boundingBox())!
+  const screen = await view.context().newCDPSession(view)
+  for (const ball of [upper, lower]) {
+    const place = { x: strip.x + ball.x, y: strip.y + ball.y }
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] })
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...place, x: place.x + 12 }] })
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+  expect(await length('coronal')).toBeCloseTo(50, -0.3)
+})
+
 it('tells the window as it is, whatever was typed before, and has the keys back from the field', async () => {
   await drawUpright()
   const width = view.getByLabel('WW')

@@ -15,8 +15,8 @@ import { drawCprImageToCanvas, drawMeasurement } from './draw-image.ts'
 import { ReformatPane } from './reformat-pane.tsx'
 import { sizeOf } from './size-of.ts'
 
-/** A hand that only trembles in a click stays within this distance. */
-const DRAG_PX = 6
+/** A hand that only trembles in a click stays within this distance, and a finger, which rolls as it taps, within the second one. */
+const [DRAG_PX, FINGER_DRAG_PX] = [6, 15]
 
 /**
  * A strip shows what lies along the centre line as if the line were straight: `coronal` from side to side, `sagittal`
@@ -45,9 +45,10 @@ export function CprStripViewport({ view }: { readonly view: StripView }) {
     const pointAt = (pointer: Parameters<typeof placeIn>[1]) => stripPointAt(image, layout, placeIn(canvas, pointer))
     addEnd(view, pointAt(event))
     // Lengths are dragged from end to end in all other windows. Here, too, and not only clicked.
+    const still = event.pointerType === 'touch' ? FINGER_DRAG_PX : DRAG_PX
     let isDragged = false
     followDrag(event, (moved) => {
-      isDragged ||= Math.hypot(moved.clientX - clientX, moved.clientY - clientY) > DRAG_PX
+      isDragged ||= Math.hypot(moved.clientX - clientX, moved.clientY - clientY) > still
       if (isDragged) moveEnd(view, pointAt(moved))
     })
   }
