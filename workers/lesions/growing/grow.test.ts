@@ -34,6 +34,7 @@ test.each<readonly [string, GrowRequest, number[] | string]>([
   ['what touches from slice to slice', request([BLOCK, BLOCK, ELSEWHERE]), [16, 16, 0]],
   ['a speck of noise above and below is left out', request([SPECK, WIDE, WIDE, SPECK], { seed: [2, 2, 1] }), [0, 25, 25, 0]],
   ['a narrow tip stays', request([TIP, WIDE, TIP], { seed: [2, 2, 1] }), [2, 25, 2]],
+  ['and a spike that is higher than a slice', request([SPECK, TIP, WIDE], { seed: [2, 2, 2] }), [1, 2, 25]],
   ['values at both ends of the range', request([BLOCK], { low: 100, high: 100 }), [16]],
   ['not what touches at a corner only', request([picture('......##.', '......##.', '..####...', '..####...', '..####...')]), [12]],
   ['a hole is filled', request([picture('', '.#####...', '.##..#...', '.##..#...', '.#####...').map((row) => row || BLANK)], { seed: [1, 1, 0] }), [20]],

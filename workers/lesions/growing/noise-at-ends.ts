@@ -8,9 +8,8 @@ export function withoutNoiseAtEnds(regions: readonly (Region | undefined)[], sta
   const areas = regions.map((region) => (region ? areaOf(region) : 0))
   const isNoise = (slice: number, inward: 1 | -1) => {
     const region = regions[slice]
-    // The tip of a small lesion is narrow, too, but not so much smaller than what follows.
-    const next = Math.max(areas[slice + inward]!, areas[slice + 2 * inward] ?? 0)
-    return !region || (areas[slice]! * 20 < next && !isWide(cellsOf(region)))
+    // The tip of a small lesion or of a spike is narrow, too, but not so much smaller than what follows.
+    return !region || (areas[slice]! * 20 < areas[slice + inward]! && !isWide(cellsOf(region)))
   }
   let [first, last] = [0, regions.length - 1]
   while (first < start && isNoise(first, 1)) first++
