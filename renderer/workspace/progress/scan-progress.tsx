@@ -35,6 +35,15 @@ function RunningScan() {
       <span role="status" className={styles.text} {...tooltip(activity)}>
         {activity}
       </span>
+      {/* It comes later, and so must stand where it does not push the bar away from the pointer. */}
+      {progress.slowOpenHint && (
+        <>
+          <TriangleAlert aria-hidden className={styles.slow} />
+          <span className={`${styles.text} ${styles.hint}`} {...tooltip(t('scanProgress.cdSlowHint'))}>
+            {t('scanProgress.cdSlowHint')}
+          </span>
+        </>
+      )}
       {/* The bar belongs to it, since the figures themselves need a wide window. */}
       <div className={styles.amount} {...tooltip([counts, times].filter(Boolean).join(' · '))}>
         <div className={styles.bar}>
@@ -45,14 +54,6 @@ function RunningScan() {
           {times}
         </span>
       </div>
-      {progress.slowOpenHint && (
-        <>
-          <TriangleAlert aria-hidden className={styles.slow} />
-          <span className={`${styles.text} ${styles.hint}`} {...tooltip(t('scanProgress.cdSlowHint'))}>
-            {t('scanProgress.cdSlowHint')}
-          </span>
-        </>
-      )}
       <Button variant="quiet" className={styles.cancel} onClick={cancelOpen}>
         {t('scanProgress.cancel')}
       </Button>
