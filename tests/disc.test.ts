@@ -98,7 +98,9 @@ it('says how far each series and the whole disc are, how long that will take, an
   // Here the figures have no room beside the bar.
   await page.setViewportSize({ width: 1024, height: 700 })
   await whole.hover()
-  await page.getByRole('tooltip').getByText(/\d+ \/ \d+ files/).waitFor()
+  const files = page.getByRole('tooltip').getByText(/\d+ \/ \d+ files/)
+  const before = await files.innerText()
+  await expect.poll(() => files.innerText()).not.toBe(before)
   const series = page.getByRole('treeitem', { name: /Series A/ }).getByRole('progressbar', { name: 'Loading slices' })
   await expect.poll(async () => Number(await series.getAttribute('aria-valuenow'))).toBeGreaterThan(5)
   expect(await series.getAttribute('aria-valuemax')).toBe(String(SLICES))

@@ -19,6 +19,9 @@ export function tooltip(text: string, shortcut?: string) {
 export const withEveryTooltip = { 'data-every-tooltip': '' } as const
 
 type Owner = HTMLElement | SVGElement
+type Tip = { readonly owner: Owner; readonly text: string | undefined; readonly shortcut: string | undefined }
+
+const tipOf = (owner: Owner | null): Tip | null => owner && { owner, text: owner.dataset.tooltip, shortcut: owner.dataset.shortcut }
 
 /** The innermost element under the pointer that has a tooltip worth showing. */
 function tipOwner(target: EventTarget | null): Owner | null {
@@ -59,7 +62,8 @@ function placeFor(tip: HTMLElement, owner: Owner): Point {
 }
 
 export function TooltipLayer() {
-  const [owner, setOwner] = useState<Owner | null>(null)
+  const [tip, setTip] = useState<Tip | null>(null)
+  const owner = tip?.owner
   const box = useRef<HTMLDivElement>(null)
 
   useEffect(() => {
@@ -70,7 +74,7 @@ export function TooltipLayer() {
 
     const show = (next: Owner | null) => {
       isShown = next !== null
-      setOwner(next)
+      setTip(tipOf(next))
     }
     const aimAt = (next: Owner | null, delay: number) => {
       if (next === candidate) return
@@ -110,16 +114,26 @@ export function TooltipLayer() {
     const element = box.current
     if (!element || !owner) return
     element.showPopover()
-    const [left, top] = placeFor(element, owner)
-    element.style.translate = `${left}px ${top}px`
-    return () => element.hidePopover()
+    // What it says may change while it is read, such as how many files are left.
+    const changes = new MutationObserver(() => setTip(tipOf(owner)))
+    changes.observe(owner, { attributeFilter: ['data-tooltip', 'data-shortcut'] })
+    return () => {
+      changes.disconnect()
+      element.hidePopover()
+    }
   }, [owner])
 
-  const shortcut = owner?.dataset.shortcut
+  useLayoutEffect(() => {
+    const element = box.current
+    if (!element || !tip) return
+    const [left, top] = placeFor(element, tip.owner)
+    element.style.translate = `${left}px ${top}px`
+  }, [tip])
+
   return (
     <div ref={box} popover="manual" role="tooltip" className={styles.tooltip}>
-      {owner?.dataset.tooltip}
-      {shortcut && <kbd>{` (${shortcut})`}</kbd>}
+      {tip?.text}
+      {tip?.shortcut && <kbd>{` (${tip.shortcut})`}</kbd>}
     </div>
   )
 }
