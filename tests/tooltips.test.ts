@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { coveredControls } from './covered-controls.ts'
 import { makePhantom } from './dicom/make-phantom.ts'
-import { chooseSeries, openWindow } from './open-series.ts'
+import { chooseSeries, openWindow, untilReady } from './open-series.ts'
 import { startProgram, type RunningProgram } from './start-program.ts'
 
 const SIZES = [{ width: 1280, height: 800 }, { width: 1024, height: 600 }]
@@ -20,6 +20,8 @@ beforeAll(async () => {
   ]) })
   main = program.page
   await chooseSeries(main, 'Chest')
+  // Its tools come with the image.
+  await untilReady(main.getByRole('region', { name: 'Viewport 1' }))
 })
 
 afterAll(() => program?.close())
