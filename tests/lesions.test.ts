@@ -359,7 +359,7 @@ it('the panel stays in its cell, and tells the next step while the pointer is on
   const nextStep = panel().getByText('Click inside the lesion on the image…').first()
   await eventually('the folded panel', () => panel().locator('> div').evaluate((shown) => getComputedStyle(shown).clipPath.includes('54px')))
   const { y: top, height } = (await nextStep.boundingBox())!
-  expect(top + height - (await panel().boundingBox())!.y).toBeLessThan(55)
+  expect(top + height - (await panel().boundingBox())!.y).toBeLessThanOrEqual(54)
   // Figures of measurements keep off this part alone.
   expect((await panel().locator('[data-on-image]').boundingBox())!.height).toBeLessThanOrEqual(54)
   // A double click on the button does not begin the line beneath it.
