@@ -166,14 +166,14 @@ it('is drawn in the size that it has now, while a clip plays beside it', async (
   expect(widths).toEqual([300, 300])
 })
 
-it('stays where the user has gone on a plane, though further images move the middle of it, and at the edge if the next volume ends before', async () => {
+it('opens a plane on a slice, stays where the user has gone on it, though further images move the middle of it, and at the edge if the next volume ends before', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'orvelle-plane-'))
   // The images lean, as those of most heads do, so that each further one also reaches further forward.
   const leaning = (slice: number) => ({ ImageOrientationPatient: [1, 0, 0, 0, 0.8, 0.6], ImagePositionPatient: [0, -2.4 * slice, 3.2 * slice] })
   const files = makeSeries({ slices: 8, spacing: 4 }, { Rows: 8, Columns: 8 }).map((image, slice) =>
     [path.join(folder, `${slice}`), makeDicom({ ...image, ...leaning(slice) })] as const)
   await writeFiles(folder, Object.fromEntries(files.map(([file, bytes]) => [path.basename(file), bytes])))
-  const { before, after, edge } = await page.evaluate(async (all) => {
+  const { opened, back, before, after, edge } = await page.evaluate(async (all) => {
     const element = document.querySelector<HTMLDivElement>('body > div')!
     const show = async (count: number, view: object) => {
       const volume = await imaging.loadMprVolume({ seriesInstanceUID: 'grows', instances: all.slice(0, count) })
@@ -181,15 +181,21 @@ it('stays where the user has gone on a plane, though further images move the mid
       return imaging.cellView('cell')!
     }
     const first = await show(4, {})
+    const opened = first.patientPointInMiddle()!
+    const { shown } = first.slice()
+    await first.showSlice(shown + 1)
+    await first.showSlice(shown)
+    const back = first.patientPointInMiddle()!
     first.present({ zoom: 2, centre: [1, 3] })
     const middle = first.patientPointInMiddle()!
     const view = { ...first.presentation(), middle }
     // Meanwhile the cell has shown something else, such as its acquired images.
     await show(4, {})
     const after = (await show(8, view)).patientPointInMiddle()!
-    return { before: middle, after, edge: (await show(4, { middle: [0, 1000, 0] })).slice() }
+    return { opened, back, before: middle, after, edge: (await show(4, { middle: [0, 1000, 0] })).slice() }
   }, files.map(([file, bytes]) => parseHeaderOfBytes(file, bytes).instance!))
   await rm(folder, { recursive: true })
+  expect(back).toEqual(opened.map((part) => expect.closeTo(part, 0)))
   // The next plane lies more than 2 mm away.
   expect(Math.hypot(...after.map((place, axis) => place - before[axis]!))).toBeLessThan(1.1)
   expect([1, edge.total]).toContain(edge.shown)

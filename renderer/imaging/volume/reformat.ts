@@ -1,7 +1,7 @@
 /** Shows a series in a plane other than its own, in the same cell and with the same window. */
 import { Enums, type Types } from '@cornerstonejs/core'
 import type { Vector3 } from '#shared/geometry/vectors.ts'
-import { nearestSlice } from '../measure/plane-slices.ts'
+import { nearestSlice, shownSlice } from '../measure/plane-slices.ts'
 import { pointOnPlanes } from '../measure/target.ts'
 import { attachViewportTools } from '../tools/tool-groups.ts'
 import { centreAt, isMoved, type ToolkitViewport } from '../stack/camera.ts'
@@ -73,11 +73,10 @@ export async function showReformat(
   shown.present(view)
   await untilVolumeDrawn(volumeId)
   if (isGone()) return false
-  if (view.middle) {
-    const middle = pointOnPlanes(volumeId, view.middle)
-    if (isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, middle) })
-    await shown.showSlice(nearestSlice(viewport, middle))
-  }
+  const middle = view.middle && pointOnPlanes(volumeId, view.middle)
+  if (middle && isMoved(shown.presentation())) shown.present({ centre: centreAt(viewport as ToolkitViewport, middle) })
+  // The toolkit opens the plane in its middle, which may lie between two slices. What is drawn there would be missing on both later.
+  await shown.showSlice(middle ? nearestSlice(viewport, middle) : shownSlice(viewport))
   attachViewportTools(viewportId)
   return true
 }
