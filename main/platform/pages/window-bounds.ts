@@ -69,8 +69,11 @@ export function createWindowBounds(devTools: DevTools, { targetId }: Target, pag
     if (windowState !== 'normal') return
     const area = await workAreaOf(page)
     const larger = sizeToGrowTo({ width, height }, { width: options.minWidth, height: options.minHeight }, area)
-    // In the right half of a small screen the window would grow over the edge, and take its button for closing along.
-    if (larger) await setBounds(windowId, { ...larger, left: Math.min(left, area.x + area.width - larger.width) })
+    if (!larger) return
+    // In the right half of a small screen the window would grow over the edge, and take its button for closing along. Otherwise it keeps its
+    // place: the user may just have moved it on, even to another screen.
+    const furthest = area.x + area.width - larger.width
+    await setBounds(windowId, left > furthest ? { ...larger, left: furthest } : larger)
   }
 
   return {
