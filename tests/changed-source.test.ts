@@ -19,11 +19,20 @@ const FIRST_SERIES = 1900
 const CHANGED = 'The disc, drive or folder has changed since it was opened.'
 const REPLACED = 'Another file has taken the place of this one'
 
+/**
+ * The list may make a picture of a series while the scan has found only its first files. These stay in memory, and a cell that opens with
+ * one of them rightly shows it. So they hold the last slices.
+ */
+const BACKWARD = ['Knee', 'Foot']
+
 const patient = (name: string, study: string, grey: number) => {
   const common: Attributes = { PatientName: name, PatientID: name, StudyInstanceUID: study }
   const many = makeSeries({ slices: FIRST_SERIES }, { ...common, SeriesDescription: 'Many' }).map((image, index) => [`first/${index}`, makeDicom(image)] as const)
   const image = { ...common, Rows: 32, Columns: 32, PixelSpacing: [2, 2], WindowCenter: 100, WindowWidth: 200 } as const
-  const series = ['Head', 'Neck', 'Chest', 'Pelvis', 'Knee', 'Foot'].flatMap((part, index) => makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey))
+  const series = ['Head', 'Neck', 'Chest', 'Pelvis', 'Knee', 'Foot'].flatMap((part, index) => {
+    const files = makePhantom({ name: part, number: index + 2, slices: 40, sliceMm: 2, image }, () => grey)
+    return BACKWARD.includes(part) ? files.map(([name], at) => [name, files.at(-1 - at)![1]] as const) : files
+  })
   const letter = makeDicom({ ...report(`Letter on ${name}`, [reportText('Summary', 'Normal')]), ...common, SeriesNumber: 0, SeriesDescription: 'Letter' })
   return Object.fromEntries([...many, ...[...series, ['Letter', letter] as const].map(([file, content]) => [`later/${file}`, content] as const)])
 }
